@@ -125,3 +125,14 @@ it("stands its ground against names that look like SQL", () => {
   client.run("INSERT INTO `a\"b``c'; --` VALUES (1, 2)");
   expect(client.rows('SELECT `select`, `x"y` FROM `a"b``c\'; --`')).toEqual([[1, 2]]);
 });
+
+it("joins more parts than SQLite takes, in the order in which they stand", () => {
+  const many = (count: number, operator: string) =>
+    Array(count).fill("SELECT 'a' c").join(operator);
+  const all = many(1000, " UNION ALL ");
+  expect(client.value(`SELECT COUNT(*) FROM (${all}) x`)).toBe(1000);
+  const once = `${all} UNION SELECT 'A' UNION ALL ${all} EXCEPT SELECT 'b'`;
+  expect(client.rows(once)).toHaveLength(1);
+  expect(client.rows(`${all} UNION SELECT 'A' UNION ALL ${all}`)).toHaveLength(1001);
+  expect(client.rows(`SELECT 1.50 n UNION ALL ${all} ORDER BY n LIMIT 1`)).toEqual([["1.50"]]);
+});

@@ -374,12 +374,24 @@ function translateSet(
   query: SetOperation & QueryTail,
   scope: Scope,
 ): TranslatedQuery {
-  const left = translateQuery(t, query.left, scope);
-  const right = translateQuery(t, query.right, scope);
-  if (left.columns.length !== right.columns.length) throw serverError("intoVariables");
-  const columns = left.columns.map((column, index) => ({
-    name: column.name,
-    type: commonType([column, right.columns[index]]),
+  // Scripts write thousands of them in a row.
+  const rest = [query];
+  let first = query.left;
+  for (; first.kind === "set" && isBare(first); first = first.left) rest.push(first);
+  const parts = [
+    { operator: "", ...translateQuery(t, first, scope) },
+    ...rest.reverse().map(({ operator, right }) => {
+      const part = translateQuery(t, right, scope);
+      return { ...part, operator, as: right.kind === "select" ? part.as : undefined };
+    }),
+  ];
+  const [left] = parts;
+  if (parts.some((part) => part.columns.length !== left.columns.length)) {
+    throw serverError("intoVariables");
+  }
+  const columns = left.columns.map(({ name }, index) => ({
+    name,
+    type: commonType(parts.map((part) => part.columns[index])),
     column: true,
   }));
   for (const column of columns) {
@@ -387,16 +399,49 @@ function translateSet(
     scope.aliases.set(name.toLowerCase(), { sql: quoteName(name), type, column: true });
   }
   scope.clause = "order clause";
-  const as = (wanted: OutputColumn[]) => {
-    const one = left.as?.(wanted) ?? asTable(t, left, wanted);
-    const isBare = query.right.kind === "select" && right.as;
-    return `${one} ${query.operator} ${isBare ? right.as!(wanted) : asTable(t, right, wanted)}`;
-  };
+  const as = (wanted: OutputColumn[]) =>
+    inGroups(
+      parts.map((part) => ({
+        operator: part.operator,
+        sql: part.as?.(wanted) ?? asTable(t, part, wanted),
+      })),
+      (sql) => asTable(t, { sql, columns: wanted }, wanted),
+    );
   return {
     sql: sorted(t, scope, query, as(columns), columns),
     columns,
-    as: query.order || query.limit ? undefined : as,
+    as: isBare(query) ? as : undefined,
   };
+}
+
+const isBare = (query: QueryTail & Pick<Query, "with">) =>
+  !query.with && !query.order && !query.limit;
+
+/** SQLite takes no more than 500 parts in a row, so longer rows are made of shorter ones. */
+function inGroups(
+  parts: { operator: string; sql: string }[],
+  asOne: (sql: string) => string,
+  depth = 0,
+): string {
+  const most = 400;
+  if (parts.length <= most) return parts.map(({ operator, sql }) => `${operator} ${sql}`).join(" ");
+  // It would need more memory for calls than there is.
+  if (depth > 8) throw serverError("notSupported", "thousands of mixed set operations");
+  const groups: (typeof parts)[] = [];
+  for (const part of parts) {
+    const group = groups.at(-1);
+    // What stands first is done first anyway; behind it, only like operations can be.
+    const joins =
+      groups.length === 1 || (part.operator === group?.[0].operator && part.operator !== "EXCEPT");
+    if (group && joins && group.length < most) group.push(part);
+    else groups.push([part]);
+  }
+  const joined = groups.map(([first, ...others]) => {
+    if (others.length === 0) return first;
+    const sql = inGroups([{ ...first, operator: "" }, ...others], asOne);
+    return { ...first, sql: asOne(sql) };
+  });
+  return inGroups(joined, asOne, depth + 1);
 }
 
 /** Adds ORDER BY and LIMIT to what has no scope of its own. */
