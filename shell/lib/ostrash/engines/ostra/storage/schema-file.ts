@@ -18,6 +18,8 @@ export class SchemaFile {
     readonly path: string,
     /** The session's own connection and what it calls the file, while it has it at hand. */
     private readonly own: () => { database: Database.Database; alias: string } | undefined,
+    /** The version that the running statement goes by, as long as it can begin anew. */
+    private readonly settled: (file: SchemaFile) => bigint | undefined,
   ) {
     this.database = openExisting(path, "drop the schema");
     this.committed = new Definitions(this.database, "main");
@@ -102,9 +104,8 @@ export class SchemaFile {
   }
 
   private lookUp<T>(key: string, read: () => T): T {
-    if (this.version >= 0n && !this.known.has(key)) {
-      this.known.set(key, read());
-    }
+    const isFresh = this.knownVersion === this.settled(this) || this.version >= 0n;
+    if (isFresh && !this.known.has(key)) this.known.set(key, read());
     return this.known.get(key) as T;
   }
 }

@@ -185,12 +185,13 @@ export class Schemas {
     let file = this.files.get(row.file);
     if (!file) {
       const path = join(this.server.folder, row.file);
-      file = new SchemaFile(path, () => {
+      const own = () => {
         const attached = this.attached.get(path);
         // A transaction would from then on see the state in which it was asked.
         if (!attached || this.database.inTransaction) return undefined;
         return { database: this.database, alias: quoteName(attached.alias) };
-      });
+      };
+      file = new SchemaFile(path, own, (asked) => this.seen?.get(asked));
       this.files.set(row.file, file);
     }
     if (this.seen && !this.seen.has(file)) this.seen.set(file, file.version);
@@ -202,8 +203,9 @@ export class Schemas {
     const file = this.file(name);
     const attached = this.attached.get(file.path) ?? this.add(file.path, name);
     attached.lastUse = ++this.uses;
-    if (attached.readyVersion !== file.version) {
-      attached.readyVersion = file.version;
+    const version = this.seen?.get(file) ?? file.version;
+    if (attached.readyVersion !== version) {
+      attached.readyVersion = version;
       this.prepareFunctions(file.names("native"));
     }
     return quoteName(attached.alias);
