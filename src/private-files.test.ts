@@ -19,6 +19,12 @@ it.runIf(process.platform !== "win32")("closes new and existing folders to other
   }
 });
 
+it.runIf(process.platform === "linux")("says where no folder can be made", () => {
+  const { ensurePrivateDirectory } = createPrivateFiles();
+  expect(() => ensurePrivateDirectory("/proc/none/deep")).toThrow("ENOENT");
+  expect(() => ensurePrivateDirectory("/dev/null/deep")).toThrow("ENOTDIR");
+});
+
 it.each([
   [true, "D:P(A;OICI;FA;;;$user)(A;OICI;FA;;;BA)(A;OICI;FA;;;SY)", "Directory"],
   [false, "D:P(A;;FA;;;$user)(A;;FA;;;BA)(A;;FA;;;SY)", "File"],

@@ -1,5 +1,6 @@
 import { execFileSync } from "node:child_process";
-import { accessSync, chmodSync, constants, mkdirSync } from "node:fs";
+import { accessSync, chmodSync, constants, existsSync, mkdirSync, statSync } from "node:fs";
+import { dirname } from "node:path";
 
 /** Read and write for the owning user only. Takes effect when a file is created. */
 const privateFileMode = 0o600;
@@ -11,7 +12,7 @@ export function createPrivateFiles(platform: string = process.platform) {
 
     /** Creates the folder when it is missing, and closes an existing one to everybody else. */
     ensurePrivateDirectory(path: string) {
-      mkdirSync(path, { recursive: true, mode: 0o700 });
+      makeFolder(path);
       if (platform === "win32") restrictWindowsAccess(path, true);
       else chmodSync(path, 0o700);
       accessSync(path, constants.W_OK);
@@ -22,6 +23,16 @@ export function createPrivateFiles(platform: string = process.platform) {
       else chmodSync(path, privateFileMode);
     },
   };
+}
+
+/** Node's own way to make the folders above tries for ever where the system lets nobody make any, as in /proc. */
+function makeFolder(path: string) {
+  if (!existsSync(dirname(path))) makeFolder(dirname(path));
+  try {
+    mkdirSync(path, { mode: 0o700 });
+  } catch (error) {
+    if (!statSync(path, { throwIfNoEntry: false })?.isDirectory()) throw error;
+  }
 }
 
 export type PrivateFiles = ReturnType<typeof createPrivateFiles>;
