@@ -79,6 +79,7 @@ function measure({ TestServer }) {
         return keyedStatements(type).map(compare);
       }),
       ...makeTables(client),
+      ...runScripts(client),
     ];
   } finally {
     alone.close();
@@ -140,6 +141,29 @@ function makeTables(client) {
       value: many,
       unit: "ms",
       ratio: many / few,
+    },
+  ];
+}
+
+/** Twice as many statements may take little more than twice as long. */
+function runScripts(client) {
+  client.run("CREATE TABLE scripted (id INT PRIMARY KEY, name VARCHAR(50))");
+  let id = 0;
+  const script = (count) =>
+    timeOf(1, () => {
+      for (let number = 0; number < count; number++) {
+        client.run(`INSERT INTO scripted VALUES (${++id}, 'name ${id}')`);
+      }
+    });
+  script(200);
+  const [short, long] = [script(1000), script(2000)];
+  return [
+    { name: "script of 1,000 INSERTs", value: short, unit: "ms" },
+    {
+      name: "script of 2,000 INSERTs (1,000 = 1)",
+      value: long,
+      unit: "ms",
+      ratio: long / short,
     },
   ];
 }

@@ -335,7 +335,7 @@ function readWord(cursor: Cursor): ExpressionKind {
       cursor.next();
       return {
         kind: "default",
-        column: isCall ? cursor.inParentheses(() => readLastName(cursor)) : undefined,
+        path: isCall ? cursor.inParentheses(() => readPath(cursor)) : undefined,
       };
     case "MATCH":
       return readMatch(cursor);
@@ -353,13 +353,11 @@ function readWord(cursor: Cursor): ExpressionKind {
   return readNameOrCall(cursor);
 }
 
-/** Reads a column's name, which may have its table in front, where only one table is meant. */
-function readLastName(cursor: Cursor): string {
-  let name = cursor.name();
-  while (cursor.takeMark(".")) {
-    name = cursor.nameAfterDot();
-  }
-  return name;
+/** Reads a column's name, which may have its table and schema in front. */
+function readPath(cursor: Cursor): string[] {
+  const path = [cursor.name()];
+  while (cursor.takeMark(".")) path.push(cursor.nameAfterDot());
+  return path;
 }
 
 function readNameOrCall(cursor: Cursor): ExpressionKind {
@@ -471,7 +469,7 @@ const ownGrammar: Record<string, (cursor: Cursor) => ExpressionKind> = {
   },
   ROW: (cursor) => ({ kind: "row", items: readArguments(cursor) }),
   VALUES: (cursor) => {
-    const name = readLastName(cursor);
+    const name = readPath(cursor).at(-1)!;
     cursor.expectMark(")");
     return { kind: "column", path: ["excluded", name] };
   },

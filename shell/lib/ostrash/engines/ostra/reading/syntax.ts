@@ -73,7 +73,7 @@ export type ExpressionKind =
       query: Query;
     }
   | { kind: "match"; columns: Expression[]; search: Expression }
-  | { kind: "default"; column?: string };
+  | { kind: "default"; path?: string[] };
 
 export type Expression = ExpressionKind & Span;
 

@@ -3,7 +3,7 @@ import { serverError } from "../errors";
 import { type AccountName, currentAccount } from "../reading/accounts";
 import { definitionIn, rewritten } from "../reading/rewritten";
 import type { Show } from "../reading/show";
-import type { Expression, Query, Value } from "../reading/syntax";
+import type { Expression, ObjectName, Query, Value } from "../reading/syntax";
 import { describeMode } from "../reading/tables";
 import type { ReadingMode } from "../reading/tokens";
 import { createStatement, grantStatements, quotedAccount } from "../session/account-statements";
@@ -16,7 +16,7 @@ import { eachSchema, visibleSchema, visibleTable } from "../system/schema-object
 import { engineRows, pluginRows } from "../system/server-parts";
 import { statusValues } from "../system/status";
 import { listedName, type Row, readName } from "../system/system-table";
-import { extraOf, keyOf, keyRowsOf, nextNumber } from "../system/table-rows";
+import { cardinality, extraOf, keyOf, keyRowsOf, nextNumber } from "../system/table-rows";
 import { plainDefault, tableStatement } from "../system/table-statement";
 import { describeType, isTextual } from "../types/column-type";
 import type { EventDefinition, RoutineDefinition, ViewDefinition } from "../types/definitions";
@@ -224,6 +224,18 @@ const findVisible: typeof findObject = (session, kind, name) => {
   return { ...found, definition: asRead(session, found.definition) };
 };
 
+function routineText(session: ServerSession, kind: "procedure" | "function", name: ObjectName) {
+  const { definition, schema } = findVisible(session, kind, name);
+  const type = kind === "procedure" ? "Procedure" : "Function";
+  const isReadable = session.rights.readsRoutine(schema, definition);
+  return single({
+    [type]: definition.name,
+    sql_mode: definition.body.sqlMode,
+    [`Create ${type}`]: isReadable ? routineStatement(definition) : null,
+    ...client,
+  });
+}
+
 function accountOf(session: ServerSession, account: AccountName | undefined) {
   const wanted =
     account === undefined || account === currentAccount ? session.rights.account : account;
@@ -265,8 +277,10 @@ const listings: Record<string, ((session: ServerSession, node: Show) => Listing)
         "AVG_ROW_LENGTH AS `Avg_row_length`, DATA_LENGTH AS Data_length, MAX_DATA_LENGTH AS Max_data_length, " +
         "INDEX_LENGTH AS Index_length, DATA_FREE AS Data_free, `AUTO_INCREMENT` AS `Auto_increment`, " +
         "CREATE_TIME AS Create_time, TABLE_COLLATION AS `Collation`, CREATE_OPTIONS AS Create_options, " +
-        "TABLE_COMMENT AS Comment FROM information_schema.TABLES WHERE TABLE_SCHEMA = ? ORDER BY 1",
+        "TABLE_COMMENT AS Comment FROM information_schema.TABLES WHERE TABLE_SCHEMA = ? AND TABLE_NAME LIKE ? ORDER BY 1",
       session.schemaOf(node),
+      // Others would be measured in vain.
+      node.like?.kind === "literal" ? String(node.like.value) : "%",
     ),
   }),
   columns(session, node) {
@@ -293,8 +307,12 @@ const listings: Record<string, ((session: ServerSession, node: Show) => Listing)
     const { schema } = found;
     const hasKeys =
       found.kind === "table" && !found.definition.temporary && !isSystemSchema(schema);
-    const file = hasKeys ? session.connection.schemas.file(schema) : undefined;
-    const keys = hasKeys ? keyRowsOf({ schema, table: found.definition, file }) : [];
+    const table = hasKeys ? found.definition : undefined;
+    const keys = table ? keyRowsOf({ schema, table }) : [];
+    const valuesOf = (key: Row) => {
+      const file = session.connection.schemas.file(schema);
+      return cardinality(file, table!, String(key.INDEX_NAME), Number(key.SEQ_IN_INDEX));
+    };
     return {
       columns:
         "Table, Non_unique int, Key_name, Seq_in_index int, Column_name, Collation, Cardinality bigint, Sub_part bigint, Packed, Null, " +
@@ -306,7 +324,7 @@ const listings: Record<string, ((session: ServerSession, node: Show) => Listing)
         Seq_in_index: key.SEQ_IN_INDEX,
         Column_name: key.COLUMN_NAME,
         Collation: key.COLLATION,
-        Cardinality: key.CARDINALITY,
+        Cardinality: valuesOf(key),
         Sub_part: key.SUB_PART,
         Null: key.NULLABLE,
         Index_type: key.INDEX_TYPE,
@@ -491,24 +509,8 @@ const listings: Record<string, ((session: ServerSession, node: Show) => Listing)
     const { definition } = findVisible(session, "view", object!);
     return single({ View: definition.name, "Create View": viewStatement(definition), ...client });
   },
-  "create procedure"(session, { object }) {
-    const { definition } = findVisible(session, "procedure", object!);
-    return single({
-      Procedure: definition.name,
-      sql_mode: definition.body.sqlMode,
-      "Create Procedure": routineStatement(definition),
-      ...client,
-    });
-  },
-  "create function"(session, { object }) {
-    const { definition } = findVisible(session, "function", object!);
-    return single({
-      Function: definition.name,
-      sql_mode: definition.body.sqlMode,
-      "Create Function": routineStatement(definition),
-      ...client,
-    });
-  },
+  "create procedure": (session, { object }) => routineText(session, "procedure", object!),
+  "create function": (session, { object }) => routineText(session, "function", object!),
   "create library"(session, { object }) {
     const { definition } = findVisible(session, "library", object!);
     const comment = definition.comment ? `\n    COMMENT ${quotedText(definition.comment)}` : "";

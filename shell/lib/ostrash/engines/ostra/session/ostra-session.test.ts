@@ -59,7 +59,10 @@ it("finds everything again after a restart", () => {
   const values = "SELECT @@max_connections, @@connect_timeout, (SELECT COUNT(*) FROM k)";
   expect(client.rows(values)).toEqual([[7, 3, 1]]);
   server.disconnect(client);
-  expect(server.connect().rows(values)).toEqual([[7, 10, 1]]);
+  const again = server.connect();
+  expect(again.rows(values)).toEqual([[7, 10, 1]]);
+  // What is counted since the start is all counted since the same moment.
+  expect(again.rows("SHOW GLOBAL STATUS LIKE 'Com_insert'")).toEqual([["Com_insert", "0"]]);
 });
 
 it("names the user's variables to the page", () => {

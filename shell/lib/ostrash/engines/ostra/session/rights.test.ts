@@ -317,6 +317,19 @@ it("shows others' statements only to those who see their sessions", () => {
   expect(seen()).toEqual([true, true]);
 });
 
+it("shows a routine's text to those who may do more than run it", () => {
+  const texts = () => [
+    ann.rows("SHOW CREATE FUNCTION s.p")[0][2],
+    ann.value(
+      "SELECT ROUTINE_DEFINITION FROM information_schema.ROUTINES WHERE ROUTINE_SCHEMA = 's' AND ROUTINE_NAME = 'p'",
+    ),
+  ];
+  grant("EXECUTE ON FUNCTION s.p");
+  expect(texts()).toEqual([null, null]);
+  grant("EXECUTE ON FUNCTION s.p", "ALTER ROUTINE ON FUNCTION s.p");
+  expect(texts()).toEqual([expect.stringContaining("CREATE DEFINER"), expect.any(String)]);
+});
+
 it("reads accounts and calls functions below a view of somebody who may", () => {
   root.run("CREATE VIEW s.users AS SELECT user, s.p() AS one FROM ostra.user");
   grant("SELECT ON s.users");

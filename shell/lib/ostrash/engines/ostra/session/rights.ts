@@ -1,7 +1,7 @@
 import { serverError } from "../errors";
-import { type AccountName, accountFrom, nobody } from "../reading/accounts";
+import { type AccountName, accountFrom, accountId, nobody } from "../reading/accounts";
 import { type KnownPart, sameName } from "../translating/scope";
-import type { ObjectKind } from "../types/definitions";
+import type { ObjectKind, RoutineDefinition } from "../types/definitions";
 import {
   type Accounts,
   coversSchema,
@@ -168,6 +168,16 @@ export class Rights {
     return (
       any.some((privilege) => this.allows(privilege, place)) ||
       (hasColumns && this.columnsOn(place).length > 0)
+    );
+  }
+
+  /** Whoever may only run a routine does not read its text. */
+  readsRoutine(schema: string, { definer, name, type }: RoutineDefinition): boolean {
+    const place = { schema, kind: type, object: name };
+    return (
+      accountId(this.account) === definer ||
+      this.allows("SELECT") ||
+      ["ALTER ROUTINE", "CREATE ROUTINE"].some((one) => this.allows(one, place))
     );
   }
 

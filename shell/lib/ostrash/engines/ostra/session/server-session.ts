@@ -307,9 +307,7 @@ export class ServerSession {
         if (isWritten) {
           throw serverError("accessDeniedToSchema", this.parts.account.user, "localhost", schema);
         }
-        this.connection.schemas.withoutChanges(() =>
-          this.systemTables.fill(schema, name, t.readsStored ? undefined : t.sourceText),
-        );
+        this.connection.schemas.withoutChanges(() => this.systemTables.fill(schema, name));
         continue;
       }
       if (isWritten) this.requireWritable(schema);

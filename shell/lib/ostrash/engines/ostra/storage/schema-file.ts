@@ -53,6 +53,12 @@ export class SchemaFile {
     });
   }
 
+  /** A table as all sessions know it, also while the session's own connection is at work. */
+  committedTable(name: string): TableDefinition | undefined {
+    const [text] = this.committed.read("definition", "AND name = ?").all("table", name) as string[];
+    return text === undefined ? undefined : JSON.parse(text);
+  }
+
   names(kind: ObjectKind | "native"): string[] {
     return this.lookUp(`names of ${kind}`, () => this.read("name", "ORDER BY name", kind));
   }

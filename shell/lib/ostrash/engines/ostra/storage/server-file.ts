@@ -108,12 +108,11 @@ export class ServerFile {
       this.endThread(session);
     }
     if (living === "[]") {
-      this.run("DELETE FROM ended_threads");
-      this.run("DELETE FROM starts");
+      for (const table of ["ended_threads", "starts", "counters", "digests", "uses"]) {
+        this.run(`DELETE FROM ${table}`);
+      }
       this.run("INSERT INTO starts VALUES (?)", Date.now());
       this.run("DELETE FROM settings WHERE persisted = 0");
-      this.run("DELETE FROM counters");
-      this.run("DELETE FROM uses");
     }
   }
 

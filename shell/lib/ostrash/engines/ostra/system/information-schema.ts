@@ -16,6 +16,8 @@ import {
   constraintRows,
   keyRows,
   keyUsageRows,
+  measuredOfKeys,
+  measuredOfTables,
   referenceRows,
   tableRows,
 } from "./table-rows";
@@ -234,7 +236,9 @@ export const informationTables: SystemSchema = {
       "TABLE_CATALOG, TABLE_SCHEMA, TABLE_NAME, NON_UNIQUE int, INDEX_SCHEMA, INDEX_NAME, SEQ_IN_INDEX int, COLUMN_NAME, " +
       "COLLATION, CARDINALITY bigint, SUB_PART bigint, PACKED, NULLABLE, INDEX_TYPE, COMMENT, INDEX_COMMENT, IS_VISIBLE, " +
       "EXPRESSION longtext",
+    version: catalogueVersion,
     rows: keyRows,
+    measured: measuredOfKeys,
   },
   TABLE_CONSTRAINTS: {
     columns: `${constraint}, TABLE_SCHEMA, TABLE_NAME, CONSTRAINT_TYPE, ENFORCED`,
@@ -254,7 +258,9 @@ export const informationTables: SystemSchema = {
       "AVG_ROW_LENGTH bigint, DATA_LENGTH bigint, MAX_DATA_LENGTH bigint, INDEX_LENGTH bigint, DATA_FREE bigint, " +
       "AUTO_INCREMENT bigint, CREATE_TIME timestamp, UPDATE_TIME datetime, CHECK_TIME datetime, TABLE_COLLATION, " +
       "CHECKSUM bigint, CREATE_OPTIONS, TABLE_COMMENT",
+    version: catalogueVersion,
     rows: tableRows,
+    measured: measuredOfTables,
   },
   TRIGGERS: {
     columns:

@@ -11,6 +11,7 @@ export function routineRows(session: ServerSession): Row[] {
       ROUTINE_SCHEMA: name,
       DATABASE_COLLATION: collation,
       ...routineColumns(session, routine),
+      ROUTINE_DEFINITION: session.rights.readsRoutine(name, routine) ? routine.body.text : null,
     })),
   );
   return [

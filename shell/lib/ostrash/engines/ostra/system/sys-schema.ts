@@ -27,7 +27,7 @@ function withRaw(
     );
   return {
     [`x$${name}`]: table,
-    [name]: { columns, rows: (session, asked) => table.rows(session, asked).map(formatted) },
+    [name]: { columns, rows: (session) => table.rows(session).map(formatted) },
   };
 }
 

@@ -9,11 +9,19 @@ export type Row = Record<string, Value | undefined>;
 export interface SystemTable {
   /** Names with their types: "TABLE_NAME, TABLE_ROWS bigint". A "~" stands for a blank in a name. */
   columns: string;
-  /** `asked` tells whether the statement may look at a column that is costly to find out. */
-  rows(session: ServerSession, asked: (column: string) => boolean): Row[];
+  rows(session: ServerSession): Row[];
+  /** What takes long to find out, and is found only for rows that a statement reads it of. */
+  measured?: Measured;
   /** Answers the same text as long as the rows would be the same. */
   version?(session: ServerSession): string;
   isView?: boolean;
+}
+
+export interface Measured {
+  /** The columns that tell which row it is. */
+  by: string[];
+  /** What measures each column. Called for each statement, which measures nothing twice. */
+  start(session: ServerSession): Record<string, (...by: Value[]) => Value | undefined>;
 }
 
 export type SystemSchema = Record<string, SystemTable>;

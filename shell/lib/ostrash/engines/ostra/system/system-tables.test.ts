@@ -1,6 +1,7 @@
 import { readdirSync, rmSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
-import { afterAll, beforeAll, expect, it } from "vitest";
+import { afterAll, beforeAll, expect, it, vi } from "vitest";
+import { SchemaFile } from "../storage/schema-file";
 import { type TestClient, TestServer } from "../testing/test-server";
 
 const server = new TestServer();
@@ -138,6 +139,25 @@ it("describes tables, keys and routines in the information schema", () => {
         "(SELECT COUNT(*) FROM information_schema.ROUTINES WHERE ROUTINE_SCHEMA = 'sys' AND ROUTINE_NAME IN ('format_time', 'format_bytes'))",
     ),
   ).toEqual([[1, 4, 2]]);
+});
+
+it.each([
+  ["SHOW TABLE STATUS LIKE 'orders'", ["orders"]],
+  [
+    "SELECT TABLE_ROWS FROM information_schema.TABLES WHERE TABLE_NAME = 'customers'",
+    ["customers"],
+  ],
+  ["SELECT COUNT(*), MAX(TABLE_NAME) FROM information_schema.TABLES", []],
+  ["SELECT COUNT(*) FROM information_schema.STATISTICS", []],
+  ["SHOW INDEX FROM customers", ["customers"]],
+])("%s counts the rows of no other table", (sql, tables) => {
+  const read = vi.spyOn(SchemaFile.prototype, "values");
+  client.rows(sql);
+  const counted = read.mock.calls.flatMap(
+    ([text]) => /count\(.* FROM "(\w+)"/.exec(text)?.[1] ?? [],
+  );
+  expect([...new Set(counted)]).toEqual(tables);
+  read.mockRestore();
 });
 
 it("explains a statement as a table, a tree and steps", () => {

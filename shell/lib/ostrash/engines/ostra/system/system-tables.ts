@@ -1,13 +1,19 @@
 import { serverError } from "../errors";
-import { toSqlite } from "../session/natives";
+import { fromSqlite, toSqlite } from "../session/natives";
 import type { ServerSession } from "../session/server-session";
-import { type FoundTable, quoteName } from "../translating/translation";
+import { type FoundTable, quoteName, quoteText } from "../translating/translation";
 import type { ColumnType } from "../types/column-type";
 import { informationTables } from "./information-schema";
 import { accountTables } from "./ostra-schema";
 import { performanceTables } from "./performance-schema";
 import { sysTables } from "./sys-schema";
-import { type Row, type SystemSchema, type SystemTable, systemDefinition } from "./system-table";
+import {
+  type Measured,
+  type Row,
+  type SystemSchema,
+  type SystemTable,
+  systemDefinition,
+} from "./system-table";
 import { taskTables } from "./tasks-schema";
 
 /** The server's own tables by schema. A function, since some of them list the others. */
@@ -25,10 +31,18 @@ export function systemSchemaTables(): Record<string, SystemSchema> {
 export class SystemTables {
   /** Tables that exist, by schema and name, with the version of their rows. */
   private readonly filled = new Map<string, string>();
+  /** By schema and table: what measures columns for the running statement. */
+  private readonly measures = new Map<string, ReturnType<Measured["start"]>>();
   /** Rows for one statement only, as SHOW … WHERE needs them. */
   private offered?: SystemTable;
 
-  constructor(private readonly session: ServerSession) {}
+  constructor(private readonly session: ServerSession) {
+    // SQLite asks also while it takes the rows, and forgets the answer.
+    const measure = (table: string, column: string, ...by: unknown[]) =>
+      toSqlite(this.measures.get(table)?.[column](...by.map(fromSqlite)));
+    const { database } = session.connection;
+    database.function("ostra_measured", { deterministic: true, varargs: true }, measure);
+  }
 
   find(schema: string, name: string): FoundTable {
     const [known, table] = this.lookUp(schema, name);
@@ -62,28 +76,35 @@ export class SystemTables {
     this.filled.delete("information_schema.~show");
   }
 
-  /**
-   * Brings a table's rows up to date before a statement reads them. With the statement's text, what
-   * it does not name is left out where finding it out takes long.
-   */
-  fill(schema: string, name: string, sql?: string): void {
+  /** Brings a table's rows up to date before a statement reads them. */
+  fill(schema: string, name: string): void {
+    const [known, source] = this.lookUp(schema, name);
+    const key = `${schema}.${known}`;
+    const measures = source.measured?.start(this.session);
+    this.measures.delete(key);
+    this.refill(schema, known, source, Object.keys(measures ?? {}));
+    if (measures) this.measures.set(key, measures);
+  }
+
+  private refill(schema: string, name: string, source: SystemTable, measured: string[]): void {
     const { session } = this;
     const { database } = session.connection;
     const table = this.find(schema, name) as FoundTable & { kind: "table" };
-    const [known, source] = this.lookUp(schema, name);
-    const key = `${schema}.${known}`;
+    const key = `${schema}.${name}`;
     const version = source.version?.(session) ?? "";
     if (version !== "" && this.filled.get(key) === version) return;
-    const names = table.definition.columns.map((column) => column.name);
-    const list = table.definition.columns.map(columnText).join(", ");
+    const { columns } = table.definition;
+    const list = columns.map((column) => {
+      if (!measured.includes(column.name)) return columnText(column);
+      const values = [key, column.name].map(quoteText).concat(source.measured!.by.map(quoteName));
+      return `${columnText(column)} AS (ostra_measured(${values.join(", ")}))`;
+    });
     database.exec(`CREATE TABLE IF NOT EXISTS ${table.sql} (${list}); DELETE FROM ${table.sql}`);
-    // Counting rows needs none of their values.
-    const everything = sql === undefined || sql.replace(/\bcount\(\s*\*\s*\)/gi, "").includes("*");
-    const asked = (column: string) => everything || new RegExp(`\\b${column}\\b`, "i").test(sql);
+    const names = columns.map((column) => column.name).filter((one) => !measured.includes(one));
     const insert = database.prepare(
-      `INSERT INTO ${table.sql} VALUES (${names.map(() => "?").join(", ")})`,
+      `INSERT INTO ${table.sql} (${names.map(quoteName)}) VALUES (${names.map(() => "?")})`,
     );
-    const rows = source.rows(session, asked);
+    const rows = source.rows(session);
     const write = () => {
       for (const row of rows) {
         insert.run(names.map((column) => toSqlite(row[column])));

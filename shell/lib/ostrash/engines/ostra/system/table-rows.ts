@@ -1,3 +1,4 @@
+import type { Value } from "../reading/syntax";
 import type { ServerSession } from "../session/server-session";
 import type { SchemaFile } from "../storage/schema-file";
 import { isSystemSchema } from "../storage/schemas";
@@ -5,11 +6,10 @@ import { quoteName } from "../translating/translation";
 import { describeType } from "../types/column-type";
 import type { ColumnDefinition, KeyDefinition, TableDefinition } from "../types/definitions";
 import { eachSchema, eachTable, eachView, type Listed, typeColumns } from "./schema-objects";
-import type { Row } from "./system-table";
+import type { Measured, Row } from "./system-table";
 import { plainDefault } from "./table-statement";
 
 interface Sizes {
-  rows: number;
   data: number;
   indexes: number;
 }
@@ -25,39 +25,85 @@ function tableSizes(file: SchemaFile): Map<string, Sizes> {
   const pages = file.values("SELECT name, pgsize FROM dbstat WHERE aggregate = true");
   for (const [name, bytes] of pages as [string, bigint][]) {
     const table = tables.get(name) ?? name;
-    const size = sizes.get(table) ?? { rows: 0, data: 0, indexes: 0 };
+    const size = sizes.get(table) ?? { data: 0, indexes: 0 };
     size[name === table ? "data" : "indexes"] += Number(bytes);
     sizes.set(table, size);
   }
   return sizes;
 }
 
+/** By the names of the tables, how far their columns have counted. */
+function countedNumbers(file: SchemaFile): Map<string, bigint> {
+  const list = "SELECT 1 FROM sqlite_schema WHERE name = 'sqlite_sequence'";
+  const isThere = file.values(list).length > 0;
+  return new Map(
+    isThere ? (file.values("SELECT name, seq FROM sqlite_sequence") as [string, bigint][]) : [],
+  );
+}
+
 export function nextNumber(
   file: SchemaFile,
   { name, columns }: TableDefinition,
+  numbers = countedNumbers,
 ): number | undefined {
-  if (!columns.some((column) => column.autoIncrement)) return undefined;
-  const hasList =
-    file.values("SELECT 1 FROM sqlite_schema WHERE name = 'sqlite_sequence'").length > 0;
-  const [row] = hasList ? file.values("SELECT seq FROM sqlite_sequence WHERE name = ?", name) : [];
-  return Number(row?.[0] ?? 0) + 1;
+  const counts = columns.some((column) => column.autoIncrement);
+  return counts ? Number(numbers(file).get(name) ?? 0) + 1 : undefined;
 }
 
-const sizeColumns = ["data_length", "index_length", "avg_row_length", "data_free"];
+/** Reads something of a file when it is first asked for. */
+function once<T>(read: (file: SchemaFile) => T): (file: SchemaFile) => T {
+  const known = new Map<SchemaFile, T>();
+  return (file) => {
+    if (!known.has(file)) known.set(file, read(file));
+    return known.get(file)!;
+  };
+}
 
-export function tableRows(session: ServerSession, asked: (column: string) => boolean): Row[] {
-  const needsSizes = sizeColumns.some(asked);
-  const sizes = new Map<SchemaFile, Map<string, Sizes>>();
-  const tables = eachTable(session).map(({ schema, table, file }): Row => {
-    if (file && needsSizes && !sizes.has(file)) {
-      sizes.set(file, tableSizes(file));
-    }
-    const size = file && sizes.get(file)?.get(table.name);
-    const count =
-      file && (asked("table_rows") || asked("avg_row_length"))
-        ? Number(file.values(`SELECT count(*) FROM ${quoteName(table.name)}`)[0][0])
-        : 0;
+export const measuredOfTables: Measured = {
+  by: ["TABLE_SCHEMA", "TABLE_NAME", "TABLE_TYPE"],
+  start(session) {
+    const sizes = once(tableSizes);
+    const sizeOf = (file: SchemaFile, name: string) =>
+      sizes(file).get(name) ?? { data: pageSize, indexes: 0 };
+    const numbers = once(countedNumbers);
+    let last: { table: string; rows: number } | undefined;
+    const rowsOf = (file: SchemaFile, name: string) => {
+      const table = `${file.path} ${name}`;
+      if (last?.table !== table) {
+        const [[rows]] = file.values(`SELECT count(*) FROM ${quoteName(name)}`);
+        last = { table, rows: Number(rows) };
+      }
+      return last.rows;
+    };
+    /** The server's own tables have no size, and views have nothing. */
+    const ofTable =
+      (measure: (file: SchemaFile, name: string) => number | undefined, ofOwn: Value = null) =>
+      (schema: Value, name: Value, type: Value) => {
+        const file = fileOf(session, String(schema));
+        if (!file) return ofOwn;
+        return type === "VIEW" ? null : measure(file, String(name));
+      };
+    const averageOf = (file: SchemaFile, name: string) =>
+      rowsOf(file, name) && Math.round(sizeOf(file, name).data / rowsOf(file, name));
     return {
+      TABLE_ROWS: ofTable(rowsOf),
+      AVG_ROW_LENGTH: ofTable(averageOf, 0),
+      DATA_LENGTH: ofTable((file, name) => sizeOf(file, name).data, 0),
+      INDEX_LENGTH: ofTable((file, name) => sizeOf(file, name).indexes, 0),
+      AUTO_INCREMENT: ofTable((file, name) =>
+        nextNumber(file, file.committedTable(name)!, numbers),
+      ),
+    };
+  },
+};
+
+/** Absent for the server's own schemas, which lie in no file. */
+const fileOf = ({ connection }: ServerSession, schema: string) =>
+  isSystemSchema(schema) ? undefined : connection.schemas.file(schema);
+
+export function tableRows(session: ServerSession): Row[] {
+  const tables = eachTable(session).map(
+    ({ schema, table, file }): Row => ({
       TABLE_CATALOG: "def",
       TABLE_SCHEMA: schema,
       TABLE_NAME: table.name,
@@ -70,20 +116,15 @@ export function tableRows(session: ServerSession, asked: (column: string) => boo
       ENGINE: schema === "sys" || schema === "ostra_tasks" ? null : table.engine,
       VERSION: 10,
       ROW_FORMAT: file ? "Dynamic" : null,
-      TABLE_ROWS: file ? count : null,
-      AVG_ROW_LENGTH: size && count > 0 ? Math.round(size.data / count) : 0,
-      DATA_LENGTH: size ? size.data : needsSizes && file ? pageSize : 0,
       MAX_DATA_LENGTH: 0,
-      INDEX_LENGTH: size?.indexes ?? 0,
       DATA_FREE: 0,
-      AUTO_INCREMENT: file && asked("auto_increment") ? nextNumber(file, table) : undefined,
       CREATE_TIME: table.createdAt ? session.timeHere(table.createdAt) : null,
       TABLE_COLLATION: table.collation,
       CREATE_OPTIONS:
         table.options.join(" ").toLowerCase() + (table.partitions ? " partitioned" : ""),
       TABLE_COMMENT: table.comment,
-    };
-  });
+    }),
+  );
   const views = eachSchema(session, ({ name }, file) =>
     file.names("view").map((view) => ({
       TABLE_CATALOG: "def",
@@ -143,12 +184,20 @@ export function columnRows(session: ServerSession): Row[] {
   });
 }
 
-export function keyRows(session: ServerSession, asked: (column: string) => boolean): Row[] {
-  return eachTable(session).flatMap((table) => keyRowsOf(table, asked("cardinality")));
-}
+export const measuredOfKeys: Measured = {
+  by: ["TABLE_SCHEMA", "TABLE_NAME", "INDEX_NAME", "SEQ_IN_INDEX"],
+  start: (session) => ({
+    CARDINALITY(schema, table, key, place) {
+      const file = fileOf(session, String(schema));
+      const found = file?.committedTable(String(table));
+      return found && cardinality(file!, found, String(key), Number(place));
+    },
+  }),
+};
 
-/** Counting the values of a key reads all of it. */
-export function keyRowsOf({ schema, table, file }: Listed, isCounted = true): Row[] {
+export const keyRows = (session: ServerSession) => eachTable(session).flatMap(keyRowsOf);
+
+export function keyRowsOf({ schema, table }: Omit<Listed, "file">): Row[] {
   return table.keys.flatMap((key) =>
     key.parts.map((part, index) => ({
       TABLE_CATALOG: "def",
@@ -160,7 +209,6 @@ export function keyRowsOf({ schema, table, file }: Listed, isCounted = true): Ro
       SEQ_IN_INDEX: index + 1,
       COLUMN_NAME: part.column ?? null,
       COLLATION: key.kind === "FULLTEXT" ? null : part.descending ? "D" : "A",
-      CARDINALITY: file && isCounted ? cardinality(file, table, key, index) : null,
       SUB_PART: part.length ?? null,
       NULLABLE: table.columns.find((column) => column.name === part.column)?.nullable ? "YES" : "",
       INDEX_TYPE: key.kind,
@@ -172,13 +220,15 @@ export function keyRowsOf({ schema, table, file }: Listed, isCounted = true): Ro
   );
 }
 
-function cardinality(
+/** How many values a key has, up to one of its columns. Counting them reads all of it. */
+export function cardinality(
   file: SchemaFile,
   table: TableDefinition,
-  key: KeyDefinition,
-  index: number,
+  name: string,
+  place: number,
 ): number {
-  const parts = key.parts.slice(0, index + 1).map((part) => part.column);
+  const key = table.keys.find((one) => one.name === name)!;
+  const parts = key.parts.slice(0, place).map((part) => part.column);
   const whole = key.unique && parts.length === key.parts.length;
   const columns = parts.filter((part) => part !== undefined).map(quoteName);
   const from = `FROM ${quoteName(table.name)}`;

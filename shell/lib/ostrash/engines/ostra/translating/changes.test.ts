@@ -96,6 +96,16 @@ it.each<[string, number, string]>([
   ["UPDATE t SET n = 1, id = n + 20 WHERE id = 1", 1, "2 two 7, 3 three 7, 21 one 1"],
   ["UPDATE t SET name = 'ONE' WHERE id = 1", 1, "1 ONE 7, 2 two 7, 3 three 7"],
   ["UPDATE t SET n = DEFAULT, name = DEFAULT WHERE id = 2", 1, "1 one 7, 2 NULL 7, 3 three 7"],
+  [
+    "UPDATE t SET n = DEFAULT(n) + id WHERE n = DEFAULT(t.n) AND id = 2",
+    1,
+    "1 one 7, 2 two 9, 3 three 7",
+  ],
+  [
+    "INSERT INTO t (name, n) VALUES ('new', 2 * DEFAULT(n))",
+    1,
+    "1 one 7, 2 two 7, 3 three 7, 4 new 14",
+  ],
   ["UPDATE t JOIN (SELECT 3 AS k) x ON x.k = t.id SET t.n = x.k", 1, "1 one 7, 2 two 7, 3 three 3"],
   ["DELETE FROM t WHERE name <=> NULL OR id > 1 LIMIT 1", 1, "1 one 7, 3 three 7"],
   ["DELETE a FROM t AS a JOIN t AS b ON b.id = a.id + 1", 2, "3 three 7"],

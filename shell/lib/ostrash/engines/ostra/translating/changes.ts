@@ -141,19 +141,20 @@ function insertedRow(
 ): string {
   if (row.length !== given.length) throw serverError("valueCount", number);
   const scope = new Scope(t.outer);
+  scope.target = table.definition;
   for (const [index, column] of given.entries()) {
     if (column.generated && row[index].kind !== "default") {
       throw serverError("generatedColumn", column.name, table.definition.name);
     }
   }
   const value = (column: ColumnDefinition, node?: Expression) => {
-    if (!node || (node.kind === "default" && !node.column)) {
+    if (!node || (node.kind === "default" && !node.path)) {
       return column.autoIncrement
         ? autoValue(t, table, column, { sql: "NULL", constant: null })
         : defaultOf(t, column, number, node !== undefined);
     }
     if (node.kind === "default") {
-      return defaultOf(t, findColumn(table.definition, node.column!), number, true);
+      return defaultOf(t, findColumn(table.definition, node.path!.at(-1)!), number, true);
     }
     const piece = expression(t, scope, node);
     return column.autoIncrement
@@ -322,7 +323,12 @@ function assigned(
   }
   const sql =
     value.kind === "default"
-      ? defaultOf(t, value.column ? findColumn(table.definition, value.column) : column, 1, true)
+      ? defaultOf(
+          t,
+          value.path ? findColumn(table.definition, value.path.at(-1)!) : column,
+          1,
+          true,
+        )
       : stored(t, expression(t, scope, value), column, 1);
   return [column, sql];
 }

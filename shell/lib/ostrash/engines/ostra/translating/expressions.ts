@@ -12,6 +12,7 @@ import {
 } from "../types/temporal";
 import { calculate, decimalConstant } from "./arithmetic";
 import { callFunction } from "./calls";
+import { defaultOf } from "./column-values";
 import {
   asNumber,
   asTextSql,
@@ -30,7 +31,7 @@ import {
 import { translateQuery } from "./queries";
 import { comparableRows, compare, fields, onlyRow, rowSql, rowsOf } from "./row-values";
 import type { Scope } from "./scope";
-import { isStamp, readable } from "./stamps";
+import { isStamp, readable, shown } from "./stamps";
 import {
   isForOnce,
   type Piece,
@@ -320,8 +321,14 @@ const translators: { [K in Kind]: (t: Translation, scope: Scope, node: Node<K>) 
     };
   },
 
-  default() {
-    throw serverError("notSupported", "DEFAULT as a part of an expression");
+  default(t, scope, { path, ...at }) {
+    if (!path) throw serverError("notSupported", "DEFAULT as a part of an expression");
+    const column = scope.declared(path);
+    // Asked like any other, a column is refused where it is closed, missing or not the only one.
+    if (!column || !scope.target) expression(t, scope, { ...at, kind: "column", path });
+    if (!column) throw serverError("noDefault", path.at(-1)!);
+    const sql = defaultOf(t, column, 1, true);
+    return { sql: shown(t, sql, column.type), type: column.type };
   },
 };
 

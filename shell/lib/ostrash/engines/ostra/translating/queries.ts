@@ -16,7 +16,7 @@ import type {
 import { isSystemSchema } from "../storage/schemas";
 import { familyOf } from "../types/column-type";
 import { readDecimal, rounded } from "../types/decimal";
-import type { ColumnDefinition, ViewDefinition } from "../types/definitions";
+import type { ColumnDefinition, TableDefinition, ViewDefinition } from "../types/definitions";
 import { parseInterval } from "../types/temporal";
 import { collated, isNumeric, isTemporal, sortable, sortsByItself, unified } from "./comparisons";
 import { translateDocuments } from "./documents";
@@ -599,17 +599,16 @@ function translateTable(
 
 /** Without a translation the columns as the file itself reads them. */
 export function tableColumns(
-  definition: {
-    columns: { name: string; type: OutputColumn["type"]; invisible?: boolean }[];
-  },
+  definition: Pick<TableDefinition, "columns">,
   t?: Translation,
 ): OutputColumn[] {
-  return definition.columns.map(({ name, type, invisible }) => ({
-    name,
-    type,
-    invisible,
+  return definition.columns.map((declared) => ({
+    name: declared.name,
+    type: declared.type,
+    invisible: declared.invisible,
     column: true,
-    shown: t && stampReader(t, type),
+    declared,
+    shown: t && stampReader(t, declared.type),
   }));
 }
 

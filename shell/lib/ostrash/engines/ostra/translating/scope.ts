@@ -1,5 +1,6 @@
 import { serverError } from "../errors";
 import type { ColumnType } from "../types/column-type";
+import type { ColumnDefinition, TableDefinition } from "../types/definitions";
 import type { Keys } from "./grouping";
 import { type Piece, quoteName } from "./translation";
 
@@ -11,6 +12,8 @@ export interface OutputColumn {
   invisible?: boolean;
   /** Holds documents, whose key has this name. */
   documentKey?: string;
+  /** The column of a table as that declares it. */
+  declared?: ColumnDefinition;
   /** The column's name in SQLite where the statement uses another. */
   origin?: string;
   /** Turns what the file holds into what the session sees. */
@@ -68,6 +71,8 @@ export class Scope {
   /** Parameters of a stored function whose body stands in the place of the call. */
   readonly parameters = new Map<string, Piece>();
   readonly commonTables = new Map<string, CommonTable>();
+  /** The table that an INSERT writes to, whose columns only DEFAULT can name. */
+  target?: TableDefinition;
 
   constructor(readonly parent?: Scope) {}
 
@@ -163,6 +168,15 @@ export class Scope {
     const sql = found.length > 1 ? quoteName(column.name) : columnSql(source, column);
     const piece = this.changed.get(sql) ?? { sql, type: column.type, column: column.column };
     return column.shown ? { ...piece, sql: column.shown(piece.sql), kept: piece.sql } : piece;
+  }
+
+  /** A column as its table declares it, for DEFAULT. */
+  declared(path: string[]): ColumnDefinition | undefined {
+    const [found] = this.find(path);
+    if (found) return found.column.declared;
+    return (
+      (this.target && findNamed(this.target.columns, path.at(-1)!)) ?? this.parent?.declared(path)
+    );
   }
 
   /** The columns that a star stands for. */

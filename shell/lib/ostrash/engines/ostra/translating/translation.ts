@@ -131,8 +131,6 @@ export class Translation {
   outer?: Scope;
   /** The text that the positions of the expressions refer to. */
   sourceText = "";
-  /** Set once a view or function has brought in text of its own. */
-  readsStored = false;
   /** How many views lie one within the other. */
   depth = 0;
   /** How deep the statement's own text lies: that of a view which is being made is one further down. */
@@ -215,7 +213,6 @@ export class Translation {
     this.definer = definer ?? before;
     // Whoever has written this knows what it does.
     if (definer) this.hostKind = undefined;
-    this.readsStored = true;
     if (++this.depth > 60) throw serverError("recursionLimit", 60, "view or function");
     this.currentSchema = schema;
     this.sourceText = text;
