@@ -25,12 +25,14 @@ describe.each([
   ["DATETIME(3)", "'2024-01-02 03:04:05'"],
   ["TIME", "'03:04:05'"],
   ["TIMESTAMP", "'2024-01-02 03:04:05'"],
+  ["TIMESTAMP(3)", "'2024-01-02 03:04:05'", "+05:30"],
   ["YEAR", "2024"],
   ["BIT(8)", "5"],
   ["ENUM('c', 'b', 'a')", "'b'"],
   ["SET('c', 'b', 'a')", "'b'"],
-])("a key over %s", (type, value) => {
+])("a key over %s", (type, value, zone = "SYSTEM") => {
   beforeAll(() => {
+    client.run("SET time_zone = ?", zone);
     client.run("DROP TABLE IF EXISTS t");
     client.run(`CREATE TABLE t (id INT PRIMARY KEY, v ${type}, KEY v (v))`);
     client.run(`INSERT INTO t VALUES (1, ${value}), (2, NULL)`);
@@ -134,6 +136,25 @@ describe("a pattern that is known before the statement runs", () => {
     expect(rows("n LIKE CONCAT(n, '%')")).toHaveLength(4);
     expect(rows("(@start := 'b') = 'b' AND n LIKE CONCAT(@start, '%')")).toEqual([["b"]]);
   });
+});
+
+it("finds TIMESTAMPs by what is known before the statement runs, in sessions of other zones too", () => {
+  client.run("SET time_zone = 'Europe/Berlin'");
+  client.run("DROP TABLE IF EXISTS t");
+  client.run("CREATE TABLE t (id INT, s TIMESTAMP, KEY s (s))");
+  client.run("INSERT INTO t VALUES (1, '2024-03-31 01:30:00'), (2, '2024-03-31 03:30:00')");
+  client.run("SET @day = '2024-03-31'");
+  const found = (condition: string) => {
+    expect(access(`SELECT * FROM t WHERE ${condition}`)[0]).toMatch(/^(range|ref) s/);
+    return client.value(`SELECT GROUP_CONCAT(id ORDER BY id) FROM t WHERE ${condition}`);
+  };
+  expect(found("s >= TIMESTAMP(@day) + INTERVAL 3 HOUR")).toBe("2");
+  expect(found("s BETWEEN @day AND @day + INTERVAL 90 MINUTE")).toBe("1");
+  expect(found("s < NOW() - INTERVAL 7 DAY")).toBe("1,2");
+  expect(found("s = (SELECT MAX(s) FROM t o)")).toBe("2");
+  // The clock leaves this hour out.
+  expect(client.rows("SELECT * FROM t WHERE s = TIMESTAMP('2024-03-31 02:30:00')")).toEqual([]);
+  client.run("SET time_zone = DEFAULT");
 });
 
 it("compares the texts of an expression in a key as queries do", () => {

@@ -25,6 +25,7 @@ import { condition, expression } from "./expressions";
 import { position, translateOrder, translateWindow } from "./queries";
 import { compare } from "./row-values";
 import { Scope } from "./scope";
+import { stampReader } from "./stamps";
 import {
   decimalType,
   type Piece,
@@ -365,7 +366,7 @@ function extreme(
 ): ReturnType<Form> {
   const piece = expression(t, scope, item);
   const { type } = piece;
-  const finish = keyReader(t, type);
+  const finish = piece.kept === undefined ? keyReader(t, type) : stampReader(t, type);
   return { sql: `${name}(${finish ? sortable(t, piece) : collated(piece)})`, type, finish };
 }
 

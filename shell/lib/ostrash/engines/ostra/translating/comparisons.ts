@@ -18,7 +18,7 @@ import {
   parseDuration,
   parseMoment,
 } from "../types/temporal";
-import { isStamp, readable } from "./stamps";
+import { kept as inFile, isStamp, readable } from "./stamps";
 import { type Piece, quoteText, type Translation, writeValue } from "./translation";
 
 const numeric = new Set<TypeFamily>(["integer", "decimal", "float", "bit", "year"]);
@@ -65,6 +65,8 @@ export function collated({ sql, type, column }: Piece): string {
 
 /** The piece as something that SQLite sorts in the server's order. */
 export function sortable(t: Translation, piece: Piece): string {
+  // Moments have one order by all clocks.
+  if (piece.kept !== undefined) return piece.kept;
   return sortsByItself(piece.type) ? collated(piece) : sortKeyOf(t, piece);
 }
 
@@ -146,8 +148,8 @@ export function comparable(
     const type: ColumnType = { name: "datetime" };
     return [unified(t, left, type), unified(t, right, type)];
   }
-  const inFile = keptBeside(t, left, right) ?? keptBeside(t, right, left)?.reverse();
-  if (inFile) return inFile as [string, string];
+  const found = keptBeside(t, left, right) ?? keptBeside(t, right, left)?.reverse();
+  if (found) return found as [string, string];
   // Of two columns, that on the left can be found by its key.
   const beside = left.column ? { ...right, column: false } : right;
   const [one, other] = [adapted(t, left, beside), adapted(t, beside, left)];
@@ -184,10 +186,18 @@ function keptBeside(t: Translation, stamp: Piece, other: Piece): string[] | unde
   if (other.kept !== undefined) {
     return stamp.type!.length === other.type!.length ? [stamp.kept, other.kept] : undefined;
   }
+  if (t.lasting) return undefined;
+  if (other.constant == null) {
+    // Sub-queries tell TIMESTAMPs as the session sees them.
+    const isSame = isStamp(other.type) && stamp.type!.length === other.type!.length;
+    return isSame ? [stamp.kept, inFile(t, other.sql, other.type!)] : undefined;
+  }
   const { home, zone } = t.around;
-  const isKnown = other.constant != null && !t.lasting;
-  const text = isKnown && temporalText(asText(other.constant!), stamp.type!, zone);
-  return text ? [stamp.kept, quoteText(movedStamp(text, zone, home))] : undefined;
+  const text = temporalText(asText(other.constant), stamp.type!, zone);
+  const moved = text && movedStamp(text, zone, home);
+  // The session's clock may leave this time out, and then nothing is equal to it.
+  const isThere = moved && movedStamp(moved, home, zone) === text;
+  return isThere ? [stamp.kept, quoteText(moved)] : undefined;
 }
 
 /** The place of a constant among the values of an enum. */

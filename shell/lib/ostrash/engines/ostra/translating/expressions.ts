@@ -28,6 +28,7 @@ import {
   today,
   unified,
 } from "./comparisons";
+import { children } from "./expression-tree";
 import { translateQuery } from "./queries";
 import { comparableRows, compare, fields, onlyRow, rowSql, rowsOf } from "./row-values";
 import type { Scope } from "./scope";
@@ -185,7 +186,7 @@ const translators: { [K in Kind]: (t: Translation, scope: Scope, node: Node<K>) 
 
   between(t, scope, { operand, low, high, not, start }) {
     const value = expression(t, scope, operand);
-    const [least, most] = [expression(t, scope, low), expression(t, scope, high)];
+    const [least, most] = [low, high].map((node) => beside(t, scope, value, node));
     const [from, lowest] = comparable(t, value, least, true);
     const [to, highest] = comparable(t, value, most, true);
     if (from === to) {
@@ -332,20 +333,44 @@ const translators: { [K in Kind]: (t: Translation, scope: Scope, node: Node<K>) 
   },
 };
 
-/** The expression with its value, where that can be known before the statement runs. */
-function settled(t: Translation, scope: Scope, node: Expression): Piece {
+/** What a value is compared with. Moments that are known are found by keys over TIMESTAMPs in any zone. */
+export function beside(t: Translation, scope: Scope, { kept }: Piece, node: Expression): Piece {
   const piece = expression(t, scope, node);
+  return kept === undefined || isNumeric(piece.type) ? piece : settled(t, scope, node, piece);
+}
+
+/** The expression with its value, where that can be known before the statement runs. */
+function settled(
+  t: Translation,
+  scope: Scope,
+  node: Expression,
+  piece = expression(t, scope, node),
+): Piece {
   const isSettled = (one: Expression): boolean => {
     if (one.kind === "variable") return !t.sourceText.includes(":=");
     if (one.kind === "column") return expression(t, scope, one).constant !== undefined;
-    if (one.kind !== "call") return ["literal", "parameter", "setting"].includes(one.kind);
-    const known = Object.hasOwn(userFunctions, one.name) && userFunctions[one.name];
-    return known && !known.varies && !one.schema && one.arguments.every(isSettled);
+    const isPlain =
+      one.kind === "call"
+        ? !one.schema && Object.hasOwn(userFunctions, one.name) && !userFunctions[one.name].varies
+        : plainKinds.has(one.kind);
+    return isPlain && children(one).every(isSettled);
   };
   if (piece.constant !== undefined || t.lasting || !isSettled(node)) return piece;
   const constant = t.around.valueOf(piece.sql, t.bindings);
   return constant === undefined ? piece : { ...piece, sql: writeValue(constant), constant };
 }
+
+/** Expressions that read no rows themselves. */
+const plainKinds = new Set<Kind>([
+  "literal",
+  "parameter",
+  "setting",
+  "unary",
+  "binary",
+  "interval",
+  "cast",
+  "collate",
+]);
 
 /**
  * What the texts of a column begin with that fit a pattern, as far as GLOB takes it literally. That finds

@@ -256,8 +256,8 @@ function translateItem(
   scope: Scope,
 ): Item[] {
   if (node.kind === "star") {
-    return scope.star(node.path).map(({ column, sql }) => ({
-      piece: { sql, type: column.type, column: column.column },
+    return scope.star(node.path).map(({ column, kept, sql }) => ({
+      piece: { sql, kept, type: column.type, column: column.column },
       column: { ...column, origin: undefined },
     }));
   }
@@ -291,7 +291,8 @@ const notPlace = (sql: string) => (/"|\w\(/.test(sql) ? sql : "NULL");
 function ownColumn(t: Translation, node: Expression, items: Item[]): string | undefined {
   const item = ownItem(node, items);
   if (!item) return undefined;
-  if (!sortsByItself(item.piece.type)) return sortable(t, item.piece);
+  const isItself = sortsByItself(item.piece.type) && item.piece.kept === undefined;
+  if (!isItself) return sortable(t, item.piece);
   return collated({ ...item.piece, sql: String(items.indexOf(item) + 1) });
 }
 

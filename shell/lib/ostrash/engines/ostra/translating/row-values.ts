@@ -3,7 +3,7 @@ import type { Expression, Query } from "../reading/syntax";
 import { comparable, comparison, isNumeric } from "./comparisons";
 import { documentKey } from "./documents";
 import { hasOneRow } from "./expression-tree";
-import { expression } from "./expressions";
+import { beside, expression } from "./expressions";
 import { translateQuery } from "./queries";
 import type { Scope } from "./scope";
 import { type Piece, type Translation, types } from "./translation";
@@ -28,9 +28,11 @@ export function compare(
       type: types.flag,
     };
   }
-  const [one, other] = [expression(t, scope, left), expression(t, scope, right)];
-  const keyOr = (piece: Piece, node: Expression, beside: Piece) =>
-    (isNumeric(beside.type) && documentKey(scope, node)) || piece;
+  const first = expression(t, scope, left);
+  const other = beside(t, scope, first, right);
+  const one = other.kept === undefined ? first : beside(t, scope, other, left);
+  const keyOr = (piece: Piece, node: Expression, { type }: Piece) =>
+    (isNumeric(type) && documentKey(scope, node)) || piece;
   const sides = [keyOr(one, left, other), keyOr(other, right, one)] as const;
   return { sql: comparison(t, operator, ...sides), type: types.flag };
 }

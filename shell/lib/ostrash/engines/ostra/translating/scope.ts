@@ -180,7 +180,7 @@ export class Scope {
   }
 
   /** The columns that a star stands for. */
-  star(path: string[]): { column: OutputColumn; sql: string; path: string[] }[] {
+  star(path: string[]): { column: OutputColumn; sql: string; kept?: string; path: string[] }[] {
     const [table, schema] = [...path].reverse();
     const sources = this.sources.filter(
       (source) =>
@@ -197,11 +197,11 @@ export class Scope {
     const all = sources.flatMap((source) =>
       source.columns
         .filter((column) => !column.invisible)
-        .map(({ shown = (sql: string) => sql, ...column }) => ({
-          column,
-          sql: shown(columnSql(source, column)),
-          path: [...(source.schema ? [source.schema] : []), source.name, column.name],
-        })),
+        .map(({ shown, ...column }) => {
+          const sql = columnSql(source, column);
+          const path = [...(source.schema ? [source.schema] : []), source.name, column.name];
+          return { column, sql: shown?.(sql) ?? sql, kept: shown && sql, path };
+        }),
     );
     for (const source of sources) {
       for (const { name, invisible } of source.columns) if (!invisible) source.read?.add(name);

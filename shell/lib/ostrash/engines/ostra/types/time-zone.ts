@@ -15,8 +15,14 @@ export function zoneName(zone: string): string {
   return /^(Z|[+-]0?0:00|(Etc\/)?(UTC|GMT))$/i.test(name) ? "UTC" : name;
 }
 
-/** Zones by their names: to make one takes longer than all that it is asked. */
-const named = new Map<string, Intl.DateTimeFormat>();
+interface NamedZone {
+  format: Intl.DateTimeFormat;
+  /** The offsets of days since 1970 that were asked for. */
+  days: Map<number, number | undefined>;
+}
+
+/** Zones by their names: to make one takes long, and so does each question. */
+const named = new Map<string, NamedZone>();
 
 /**
  * The minutes by which the clocks of a zone are ahead of Greenwich at a moment. A zone is called
@@ -27,9 +33,26 @@ export function zoneOffset(zone: string, time: number): number | undefined {
   if (zone === "Z") return 0;
   const given = minutesIn(zone);
   if (given !== undefined) return given > -14 * 60 && given <= 14 * 60 ? given : undefined;
-  // "1/31/2027, GMT+05:30"; centuries ago there were seconds behind it.
-  const text = zoneCalled(zone)?.format(time).split("GMT")[1];
-  return text === undefined ? undefined : (minutesIn(text.slice(0, 6)) ?? 0);
+  const found = zoneCalled(zone);
+  return found && offsetIn(found, time);
+}
+
+const dayLength = 86_400_000;
+
+/** Whole days have one offset, but for those on which the clocks are changed. */
+function offsetIn({ format, days }: NamedZone, time: number): number {
+  const offsetAt = (moment: number) => {
+    // "1/31/2027, GMT+05:30"; centuries ago there were seconds behind it.
+    const text = format.format(moment).split("GMT")[1];
+    return minutesIn(text.slice(0, 6)) ?? 0;
+  };
+  const day = Math.floor(time / dayLength);
+  if (!days.has(day)) {
+    if (days.size > 100_000) days.clear();
+    const [start, end] = [day, day + 1].map((one) => offsetAt(one * dayLength));
+    days.set(day, start === end ? start : undefined);
+  }
+  return days.get(day) ?? offsetAt(time);
 }
 
 function minutesIn(offset: string): number | undefined {
@@ -39,11 +62,12 @@ function minutesIn(offset: string): number | undefined {
     : undefined;
 }
 
-function zoneCalled(timeZone: string): Intl.DateTimeFormat | undefined {
+function zoneCalled(timeZone: string): NamedZone | undefined {
   const known = named.get(timeZone);
   if (known) return known;
   try {
-    const zone = new Intl.DateTimeFormat("en", { timeZone, timeZoneName: "longOffset" });
+    const format = new Intl.DateTimeFormat("en", { timeZone, timeZoneName: "longOffset" });
+    const zone = { format, days: new Map() };
     named.set(timeZone, zone);
     return zone;
   } catch {
