@@ -45,6 +45,11 @@ const statements = [
     () => "SELECT count(*) FROM payment a JOIN payment b ON b.amount = a.amount WHERE a.id < 1000",
   ],
   ["ORDER BY … LIMIT", 10, () => "SELECT * FROM item ORDER BY name, price DESC LIMIT 10"],
+  [
+    "another name for a table of 100,000 rows",
+    4,
+    (i) => `ALTER TABLE ${i % 2 ? "payment RENAME TO paid" : "paid RENAME TO payment"}`,
+  ],
 ];
 
 function measure({ TestServer }) {
@@ -88,10 +93,14 @@ function measure({ TestServer }) {
   }
 }
 
+/** The time in the middle: other work of the machine meets both sides at different moments. */
 function timeOf(count, work) {
-  const start = performance.now();
-  for (let number = 1; number <= count; number++) work(number);
-  return (performance.now() - start) / count;
+  const times = Array.from({ length: count }, (_, index) => {
+    const start = performance.now();
+    work(index + 1);
+    return performance.now() - start;
+  });
+  return times.sort((one, other) => one - other)[count >> 1];
 }
 
 const twoDigits = (number) => String(number % 60).padStart(2, "0");
@@ -99,9 +108,13 @@ const twoDigits = (number) => String(number % 60).padStart(2, "0");
 /** Types that a key can be over, with some of their values as SQL. */
 const keyedTypes = [
   ["INT", (i) => i],
+  ["DECIMAL(10, 2)", (i) => i / 4],
   ["DECIMAL(19, 4)", (i) => i / 4],
+  ["DOUBLE", (i) => `${i}e0`],
   ["VARCHAR(20)", (i) => `'name ${i}'`],
   ["DATE", (i) => `'${1900 + (i % 200)}-01-${twoDigits(1 + (i % 28))}'`],
+  ["DATETIME", (i) => `'${1980 + (i % 50)}-01-01 00:${twoDigits(i >> 6)}:${twoDigits(i)}'`],
+  ["TIMESTAMP", (i) => `'${1980 + (i % 50)}-01-01 00:${twoDigits(i >> 6)}:${twoDigits(i)}'`],
   ["TIME", (i) => `'${twoDigits(i >> 12)}:${twoDigits(i >> 6)}:${twoDigits(i)}'`],
   ["ENUM('a', 'b', 'c')", (i) => `'${"abc"[i % 3]}'`],
 ];
@@ -122,6 +135,7 @@ const keyedStatements = ([type, sqlOfValue]) =>
     ["a range", (i) => `SELECT id FROM keyed WHERE v > ${sqlOfValue(i)} LIMIT 10`],
     ["ORDER BY … LIMIT", () => "SELECT id FROM keyed ORDER BY v LIMIT 10"],
     ["MAX", () => "SELECT max(v) FROM keyed"],
+    ["IN", () => "SELECT id FROM keyed WHERE v IN (SELECT v FROM keyed b WHERE b.id < 10)"],
     ["a join", () => "SELECT a.id FROM keyed a JOIN keyed b ON b.v = a.v WHERE a.id < 10"],
   ].map(([name, sqlOf]) => [`key over ${type}: ${name}`, 20, sqlOf]);
 
