@@ -415,7 +415,7 @@ export const dateFunctions: FunctionTable = {
     takes: "moment",
     run: ([value, from, to]) => {
       const moment = parseMoment(value);
-      const converted = moment && inZone(moment, asText(from), asText(to));
+      const converted = moment?.month ? inZone(moment, asText(from), asText(to)) : null;
       return converted && formatMoment(converted);
     },
   },

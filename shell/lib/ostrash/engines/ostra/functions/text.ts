@@ -573,7 +573,8 @@ export const textHelpers: FunctionTable = {
 const likes = new Map<string, RegExp>();
 
 export function likePattern(pattern: string, mark: string): RegExp {
-  let found = likes.get(pattern + mark);
+  const key = `${mark.length}${mark}${pattern}`;
+  let found = likes.get(key);
   if (!found) {
     const parts: string[] = [];
     for (let at = 0; at < pattern.length; at++) {
@@ -585,7 +586,7 @@ export function likePattern(pattern: string, mark: string): RegExp {
       }
     }
     found = new RegExp(`^${parts.join("")}$`, "su");
-    likes.set(pattern + mark, found);
+    likes.set(key, found);
   }
   return found;
 }

@@ -157,6 +157,25 @@ it("finds TIMESTAMPs by what is known before the statement runs, in sessions of 
   client.run("SET time_zone = DEFAULT");
 });
 
+it("finds moments by others that are told more exactly", () => {
+  client.run("DROP TABLE IF EXISTS t, o");
+  client.run("CREATE TABLE t (id INT, m DATETIME, e DATETIME(3), KEY m (m), KEY e (e))");
+  const [whole, half] = ["'2024-01-02 03:04:05'", "'2024-01-02 03:04:05.500'"];
+  client.run(`INSERT INTO t VALUES (1, ${whole}, ${whole}), (2, ${half}, ${half})`);
+  client.run("CREATE TABLE o AS SELECT * FROM t");
+  const found = (key: string, sql: string) => {
+    expect(access(`SELECT 1 FROM ${sql}`).at(-1)).toMatch(new RegExp(`^(range|ref) ${key}`));
+    return client.value(`SELECT GROUP_CONCAT(t.id ORDER BY t.id) FROM ${sql}`);
+  };
+  expect([
+    found("m", `t WHERE m = TIMESTAMP${whole.replace("05'", "05.000'")}`),
+    found("m", `t WHERE m > TIMESTAMP${half}`),
+    found("m", "t WHERE m < NOW(3)"),
+    found("m", "o LEFT JOIN t ON t.m = o.e"),
+    found("e", "o LEFT JOIN t ON t.e = o.m"),
+  ]).toEqual(["1", "2", "1,2", "1", "1"]);
+});
+
 it("compares the texts of an expression in a key as queries do", () => {
   client.run("DROP TABLE IF EXISTS t");
   client.run(

@@ -165,16 +165,15 @@ export function comparable(
 }
 
 /**
- * The comparison of two values. A column of days and one of moments are compared in two ways, which say
- * the same: each finds rows by the key of one of them.
+ * The comparison of two values. Columns of days and of more or less exact moments are compared in two ways
+ * that say the same: each finds rows by the key of one of them.
  */
 export function comparison(t: Translation, operator: string, left: Piece, right: Piece): string {
   const isOrdered = /[<>]/.test(operator);
   const test = comparable(t, left, right, isOrdered).join(` ${operator} `);
-  const families = [left, right].map((one) => isBare(one) && one.type && familyOf(one.type));
-  if (!families.includes("date") || !families.includes("datetime")) return `(${test})`;
-  const [other, one] = comparable(t, right, left, isOrdered);
-  return `(${test} AND ${one} ${operator} ${other})`;
+  if (![left, right].every((one) => isBare(one) && isTemporal(one.type))) return `(${test})`;
+  const again = comparable(t, right, left, isOrdered).reverse().join(` ${operator} `);
+  return again === test ? `(${test})` : `(${test} AND ${again})`;
 }
 
 /** A column as its file holds it. */
@@ -212,13 +211,13 @@ function adapted(t: Translation, piece: Piece, other: Piece): string {
   const family = familyOf(piece.type);
   const otherFamily = familyOf(other.type);
   if (family === "json" && otherFamily !== "json") return t.call("json_scalar", piece.sql);
-  if (isDateColumn(piece, other)) return piece.sql;
+  if (isShortColumn(piece, other)) return piece.sql;
   if (isTemporal(other.type) && piece.constant !== undefined) {
     const isLonger = family === "datetime" && otherFamily === "date" && !other.column;
     return temporalConstant(t, piece, isLonger ? piece.type : other.type) ?? piece.sql;
   }
   if (isTemporal(other.type)) {
-    if (isDateColumn(other, piece)) return withoutMidnight(piece);
+    if (isShortColumn(other, piece)) return withoutZeros(piece, other.type);
     if (isTemporal(piece.type)) return lengthened(piece, other.type);
     const { name, length = 0 } = other.type;
     if (isFreeText(piece.type)) {
@@ -252,16 +251,18 @@ function adapted(t: Translation, piece: Piece, other: Piece): string {
   return piece.sql;
 }
 
-/** A key finds the days of a column as they are kept. */
-function isDateColumn(piece: Piece, other: Piece): boolean {
+/** A key finds the moments of a column as they are kept, though others tell theirs more exactly. */
+function isShortColumn({ column, type }: Piece, other: Piece): boolean {
   const isBesideMoment = other.type !== undefined && familyOf(other.type) === "datetime";
-  return piece.column === true && piece.type?.name === "date" && isBesideMoment && !other.column;
+  if (!column || !type || other.column || !isBesideMoment) return false;
+  return type.name === "date" || (familyOf(type) === "datetime" && !type.length);
 }
 
-/** A moment as the text of its day, when it is the first one; all others come between that and the next. */
-function withoutMidnight({ sql, type }: Piece): string {
-  const digits = type?.length ?? 0;
-  return `replace(${sql}, ' 00:00:00${digits > 0 ? `.${"0".repeat(digits)}` : ""}', '')`;
+/** A moment as a shorter type tells it, when only zeros are missing; all others come between two of those. */
+function withoutZeros({ sql, type }: Piece, wanted: ColumnType): string {
+  const fraction = type?.length ? `.${"0".repeat(type.length)}` : "";
+  const zeros = wanted.name === "date" ? ` 00:00:00${fraction}` : fraction;
+  return zeros ? `replace(${sql}, '${zeros}', '')` : sql;
 }
 
 function decimalKey(t: Translation, piece: Piece): string {
