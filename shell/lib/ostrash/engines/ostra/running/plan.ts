@@ -78,7 +78,8 @@ function sizeOf(session: ServerSession, table?: FoundTable): number {
   if (table?.kind !== "table") return 1000;
   try {
     const [last] = session.connection.values(
-      `SELECT max(_rowid_) - min(_rowid_) + 1 FROM ${table.sql}`,
+      // Asked for both at once, SQLite would look at every row.
+      `SELECT (SELECT max(_rowid_) FROM ${table.sql}) - (SELECT min(_rowid_) FROM ${table.sql}) + 1`,
     );
     return Number(last ?? 0);
   } catch {

@@ -86,6 +86,7 @@ export interface StatementEvent extends StatementSample {
 }
 
 const keptEvents = 10;
+const shortestPause = 100;
 const keptDigests = 5000;
 
 const noTotals = (): EventTotals => ({ count: 0, time: 0, shortest: 0, longest: 0 });
@@ -117,6 +118,8 @@ export class Statistics {
   private readonly events: StatementEvent[] = [];
   private eventId = 0;
   private timer?: NodeJS.Timeout;
+  /** Milliseconds until what is counted is written. */
+  private pause = shortestPause;
   private readonly thread: ThreadRecord;
 
   constructor(
@@ -162,7 +165,7 @@ export class Statistics {
 
   /** Others see the session a moment later. */
   flushSoon(): void {
-    this.timer ??= setTimeout(() => this.flush(), 100).unref();
+    this.timer ??= setTimeout(() => this.flush(), this.pause).unref();
   }
 
   private noteWait(event: string, time: number): void {
@@ -179,6 +182,7 @@ export class Statistics {
     clearTimeout(this.timer);
     this.timer = undefined;
     this.thread.memory = process.memoryUsage.rss();
+    const start = performance.now();
     try {
       this.server.alone(() => this.write());
       this.digests.clear();
@@ -186,6 +190,8 @@ export class Statistics {
       // On a full disk the counts wait for the next time: no session ends because of them.
       if (!isSqliteFailure(error)) throw error;
     }
+    // Where many sessions want to write at once, each does so less often, and none waits long for the others.
+    this.pause = Math.min(5000, Math.max(shortestPause, 20 * (performance.now() - start)));
   }
 
   private write(): void {

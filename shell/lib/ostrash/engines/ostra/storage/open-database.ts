@@ -20,6 +20,9 @@ export function openExisting(file: string, otherwise: string): Database.Database
   }
 }
 
+/** Bytes of a log that stay for the next changes once it is emptied. */
+export const keptLog = 16_000_000;
+
 /** Opens one of the server's files, or a database in memory, with the server's habits. */
 export function openDatabase(file: string, waitSeconds = 10): Database.Database {
   const database = new Database(file, { timeout: waitSeconds * 1000 });
@@ -28,6 +31,7 @@ export function openDatabase(file: string, waitSeconds = 10): Database.Database 
     chmodSync(file, 0o600);
     database.pragma("journal_mode = wal");
     database.pragma("synchronous = normal");
+    database.pragma(`journal_size_limit = ${keptLog}`);
   }
   return database;
 }

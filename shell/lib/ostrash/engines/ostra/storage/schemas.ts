@@ -8,7 +8,7 @@ import { findNamed, nameKey, sameName } from "../translating/scope";
 import { quoteName } from "../translating/translation";
 import type { ObjectKind, SchemaObjects, SchemaOptions } from "../types/definitions";
 import { JointCommit } from "./joint-commit";
-import { openDatabase } from "./open-database";
+import { keptLog, openDatabase } from "./open-database";
 import { SchemaFile } from "./schema-file";
 import type { ServerFile } from "./server-file";
 
@@ -16,7 +16,7 @@ import type { ServerFile } from "./server-file";
 const mostAttached = 10;
 
 /** Bytes that a schema's log may have before a commit takes the time to empty it. */
-const longLog = 64_000_000;
+const longLog = 4 * keptLog;
 
 interface Attached {
   name: string;
@@ -235,7 +235,9 @@ export class Schemas {
       const path = this.pathOf(name) ?? "";
       const size = () => statSync(`${path}-wal`, { throwIfNoEntry: false })?.size ?? 0;
       const attached = this.attached.get(path);
-      if (!attached || size() < attached.longLog) continue;
+      const length = size();
+      if (attached && length < longLog) attached.longLog = longLog;
+      if (!attached || length < attached.longLog) continue;
       this.database.pragma("busy_timeout = 1000");
       try {
         this.database.pragma(`${quoteName(attached.alias)}.wal_checkpoint(truncate)`);
@@ -277,6 +279,7 @@ export class Schemas {
     ];
     const alias = taken.includes(name.toLowerCase()) ? `${name}~${++this.uses}` : name;
     this.database.prepare(`ATTACH ? AS ${quoteName(alias)}`).run(path);
+    this.database.pragma(`${quoteName(alias)}.journal_size_limit = ${keptLog}`);
     const attached = { name, alias, readyVersion: -1n, lastUse: 0, longLog };
     this.attached.set(key, attached);
     return attached;

@@ -60,7 +60,12 @@ function lasting(
   return write(piece).replaceAll(`${source.sql}.`, "");
 }
 
-function columnText(t: Translation, definition: TableDefinition, column: ColumnDefinition): string {
+/** A column in the statement that makes its table, or that adds the column to it. */
+export function columnText(
+  t: Translation,
+  definition: TableDefinition,
+  column: ColumnDefinition,
+): string {
   const parts = [quoteName(column.name)];
   if (rowNumberColumn(definition) === column) {
     const end = highestInteger(column.type);

@@ -2,12 +2,13 @@ import { serverError } from "../../errors";
 import type { StatementOf } from "../../reading/statement";
 import type { Alteration } from "../../reading/tables";
 import type { ServerSession } from "../../session/server-session";
-import { keyTexts, tableText } from "../../storage/table-text";
+import { columnText, keyTexts, tableText } from "../../storage/table-text";
 import { defaultOf, stored } from "../../translating/column-values";
 import { findNamed, sameName } from "../../translating/scope";
 import { shown, withDefaultsMoved } from "../../translating/stamps";
 import { type FoundTable, quoteName, type Translation } from "../../translating/translation";
-import type { ForeignKey, TableDefinition } from "../../types/definitions";
+import type { ColumnType } from "../../types/column-type";
+import type { ColumnDefinition, ForeignKey, TableDefinition } from "../../types/definitions";
 import { emptyValue } from "../../types/store";
 import { changeStructure, schemaForChange } from "../structure";
 import { createTriggers } from "../triggers";
@@ -51,7 +52,14 @@ export function alterTable(
   checkForeignKeys(session, schema, altered.definition);
   const children = changedChildren(session, schema, found.definition, altered);
   const alter = (t: Translation) => {
-    if (keepsRows(t, found.definition, altered)) {
+    const { columns } = found.definition;
+    const added = altered.definition.columns.filter(({ name }) => !altered.formerNames.has(name));
+    const wider = { ...found.definition, columns: [...columns, ...added] };
+    const texts = keepsRows(t, wider, altered) && addedTexts(session, t, altered.definition, added);
+    if (texts) {
+      for (const text of texts) {
+        session.connection.database.exec(`ALTER TABLE ${found.sql} ADD COLUMN ${text}`);
+      }
       replaceKeys(session, t, schema, found.definition, altered.definition);
     } else {
       rebuild(session, t, schema, found, altered);
@@ -120,12 +128,56 @@ function keepsRows(
   old: TableDefinition,
   { definition, formerNames }: AlteredTable,
 ): boolean {
-  if (definition.columns.some(({ name }) => formerNames.get(name) !== name)) return false;
-  const types = ({ columns }: TableDefinition) =>
-    JSON.stringify(columns.map(({ name, type, nullable }) => [name, type, nullable]));
+  const keepsColumn = ({ name, nullable, type }: ColumnDefinition, index: number) => {
+    const before = old.columns[index];
+    return (
+      before.name === name &&
+      (formerNames.get(name) ?? name) === name &&
+      before.nullable === nullable &&
+      holdsAll(type, before.type)
+    );
+  };
   return (
-    types(old) === types(definition) && tableText(t, old, "t") === tableText(t, definition, "t")
+    old.columns.length === definition.columns.length &&
+    definition.columns.every(keepsColumn) &&
+    tableText(t, old, "t") === tableText(t, definition, "t")
   );
+}
+
+/** Whether a type takes the values of another just as they are: the same one, or with more room. */
+function holdsAll(type: ColumnType, before: ColumnType): boolean {
+  const hasRoom = /^var/.test(type.name) && Number(type.length) > Number(before.length);
+  return sameType(hasRoom ? { ...type, length: before.length } : type, before);
+}
+
+const sameType = (one: ColumnType, other: ColumnType) =>
+  JSON.stringify(one) === JSON.stringify(other);
+
+/** New last columns as SQLite can add them without a look at the rows; undefined when it cannot. */
+function addedTexts(
+  session: ServerSession,
+  lasting: Translation,
+  definition: TableDefinition,
+  added: ColumnDefinition[],
+): string[] | undefined {
+  const t = session.translation({ sql: "", parameters: [] });
+  const texts = added.map((column) => {
+    const text = columnText(lasting, definition, column);
+    if (column.generated) return column.generated.stored ? undefined : text;
+    const value = firstValue(t, column);
+    const isLiteral = /^(-?[\d.]+|x?'([^']|'')*')$/.test(value);
+    if (column.autoIncrement || !(isLiteral || value === "NULL")) return undefined;
+    return isLiteral ? `${text} DEFAULT ${value}` : text;
+  });
+  return texts.every((text) => text !== undefined) ? texts : undefined;
+}
+
+/** What the rows that are there get in a new column. */
+function firstValue(t: Translation, column: ColumnDefinition): string {
+  const added = column.autoIncrement ? { ...column, autoIncrement: false, nullable: true } : column;
+  return added.nullable || added.default
+    ? defaultOf(t, added, 1, false)
+    : stored(t, { sql: "", constant: emptyValue(column.type) }, column, 1, false);
 }
 
 /** Makes only those keys anew that hold something else than before: others can't write meanwhile. */
@@ -167,15 +219,9 @@ function rebuild(
   const values = columns.map((column) => {
     const former = formerNames.get(column.name);
     const before = old.definition.columns.find((one) => one.name === former);
-    if (!before) {
-      const added = column.autoIncrement
-        ? { ...column, autoIncrement: false, nullable: true }
-        : column;
-      return added.nullable || added.default
-        ? defaultOf(t, added, 1, false)
-        : stored(t, { sql: "", constant: emptyValue(column.type) }, column, 1, false);
-    }
-    const { name, type } = before;
+    if (!before) return firstValue(t, column);
+    const { name, nullable, type } = before;
+    if ((column.nullable || !nullable) && sameType(column.type, type)) return quoteName(name);
     return stored(t, { sql: shown(t, quoteName(name), type), type, column: true }, column, 1);
   });
   const names = columns.map((column) => quoteName(column.name)).join(", ");

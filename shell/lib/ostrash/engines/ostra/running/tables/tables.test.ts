@@ -1,7 +1,8 @@
 import { readdirSync } from "node:fs";
 import { join } from "node:path";
 import Database from "better-sqlite3";
-import { afterAll, beforeEach, expect, it } from "vitest";
+import { afterAll, beforeEach, expect, it, vi } from "vitest";
+import { Connection } from "../../session/connection";
 import { TestServer } from "../../testing/test-server";
 
 const server = new TestServer();
@@ -159,6 +160,25 @@ it("alters a table and keeps its rows", () => {
   expect(client.rows("SELECT * FROM child")).toEqual([[2]]);
   client.run("INSERT INTO t2 (number) VALUES (5)");
   expect(client.value("SELECT MAX(id) FROM t2")).toBe(3);
+});
+
+it("adds columns and room without writing the rows anew", () => {
+  client.run("CREATE TABLE wide (id INT PRIMARY KEY, name VARCHAR(3) NOT NULL)");
+  client.run("INSERT INTO wide VALUES (1, 'one')");
+  const write = vi.spyOn(Connection.prototype, "change");
+  client.run(
+    "ALTER TABLE wide ADD n INT, ADD price DECIMAL(5,2) NOT NULL DEFAULT 1.5, ADD note VARCHAR(9) NOT NULL, ADD twice INT AS (id * 2)",
+  );
+  client.run("ALTER TABLE wide MODIFY name VARCHAR(5) NOT NULL");
+  expect(write).not.toHaveBeenCalled();
+  write.mockRestore();
+  client.run("INSERT INTO wide (id, name, note) VALUES (2, 'three', 'x')");
+  expect(client.rows("SELECT * FROM wide WHERE price = 1.5")).toEqual([
+    [1, "one", null, "1.50", "", 2],
+    [2, "three", null, "1.50", "x", 4],
+  ]);
+  expect(client.error("ALTER TABLE wide MODIFY name VARCHAR(4) NOT NULL")).toMatch(/^1265|^1406/);
+  client.run("DROP TABLE wide");
 });
 
 it("keeps apart what columns hold when their names move", () => {
