@@ -48,7 +48,9 @@ export class SchemaFile {
     return this.lookUp(`${kind} ${name}`, () => {
       const read = (called?: string) => this.read("definition", "AND name = ?", kind, called)[0];
       // SQLite knows the capitals of ASCII alone. What it finds comes first.
-      const text = read(name) ?? read(this.names(kind).find((one) => sameName(one, name)));
+      const hasOthers = /[^\0-\x7f]/.test(name);
+      const other = () => this.names(kind).find((one) => sameName(one, name));
+      const text = read(name) ?? (hasOthers ? read(other()) : undefined);
       return text === undefined ? undefined : (JSON.parse(text) as SchemaObjects[Kind]);
     });
   }
