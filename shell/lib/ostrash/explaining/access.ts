@@ -10,7 +10,7 @@ export interface Access {
 }
 
 export function accessOf(detail: string): Access | undefined {
-  const match = /^(SCAN|SEARCH) (\S+)(?: USING (.*))?$/.exec(detail);
+  const match = /^(SCAN|SEARCH) (\S+)(?: USING (.*?))?(?: LEFT-JOIN)?$/.exec(detail);
   if (!match || match[2] === "CONSTANT") return undefined;
   const [, word, table, using = ""] = match;
   const key = /INDEX ([^\s(]+)/.exec(using)?.[1].replace(/^.*\./, "");

@@ -11,7 +11,7 @@ it("puts a sorting above the tables, and a sub-query below the table that it sta
     [1, "SCAN a"],
     [1, "USE TEMP B-TREE FOR GROUP BY"],
     [0, "SCAN v"],
-    [0, "SEARCH b USING INDEX i (x=?)"],
+    [0, "SEARCH b USING INDEX i (x=?) LEFT-JOIN"],
     [0, "USE TEMP B-TREE FOR ORDER BY"],
   ];
   const lines = details.map(([parent, detail], index) => ({ id: index + 1, parent, detail }));

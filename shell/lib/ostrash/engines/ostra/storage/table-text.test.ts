@@ -53,6 +53,20 @@ describe.each([
   });
 });
 
+it.each([
+  ["BIGINT UNSIGNED", "INT", [5, 18446744073709551615n], [5, -1]],
+  ["DECIMAL(10,2)", "DECIMAL(19,4)", ["5.1", "7"], ["5.1", "7.0001"]],
+  ["VARCHAR(9)", "VARCHAR(9) COLLATE utf8mb4_bin", ["a", "B"], ["a", "b"]],
+])("finds equal values of %s by those of %s", (type, other, values, others) => {
+  client.run("DROP TABLE IF EXISTS t, o");
+  client.run(`CREATE TABLE t (v ${type}, KEY v (v))`);
+  client.run(`CREATE TABLE o (v ${other})`);
+  client.run("INSERT INTO t VALUES (?), (?)", ...values);
+  client.run("INSERT INTO o VALUES (?), (?)", ...others);
+  const join = "SELECT COUNT(t.v) FROM o LEFT JOIN t ON t.v = o.v";
+  expect([client.value(join), access(join).at(-1)]).toEqual([1, expect.stringMatching(/^ref v/)]);
+});
+
 it("finds days by moments, of which only midnight is one of them", () => {
   client.run("DROP TABLE IF EXISTS t");
   client.run("CREATE TABLE t (d DATE, KEY d (d))");

@@ -164,17 +164,35 @@ export function comparable(
     : [one, other];
 }
 
-/**
- * The comparison of two values. Columns of days and of more or less exact moments are compared in two ways
- * that say the same: each finds rows by the key of one of them.
- */
+/** The comparison of two values, in as many ways as it takes to find each column by its key. */
 export function comparison(t: Translation, operator: string, left: Piece, right: Piece): string {
   const isOrdered = /[<>]/.test(operator);
-  const test = comparable(t, left, right, isOrdered).join(` ${operator} `);
-  if (![left, right].every((one) => isBare(one) && isTemporal(one.type))) return `(${test})`;
-  const again = comparable(t, right, left, isOrdered).reverse().join(` ${operator} `);
-  return again === test ? `(${test})` : `(${test} AND ${again})`;
+  const sides = [left, right];
+  const areMoments = sides.every((one) => isBare(one) && isTemporal(one.type));
+  const forms = areMoments
+    ? [comparable(t, right, left, isOrdered).reverse()]
+    : isOrdered
+      ? []
+      : [sides, sides.toReversed()].flatMap(([column, other]) => roughForm(column, other));
+  const tests = [...forms, comparable(t, left, right, isOrdered)].map((form) =>
+    form.join(` ${operator} `),
+  );
+  return `(${[...new Set(tests)].join(" AND ")})`;
 }
+
+/** A column and one of another type, so that the first is found by its key and nothing equal is lost. */
+function roughForm(column: Piece, { column: isColumn, sql, type }: Piece): string[][] {
+  const own = column.type;
+  if (!isBare(column) || !isColumn || !own || !type) return [];
+  if (ignoresCase(own) && tellsCase(type)) return [[column.sql, `${sql} COLLATE NOCASE`]];
+  // In the file it has no type, and SQLite would bring it to that of the other.
+  const isUntyped = isLongInteger(own) && familyOf(type) === "integer" && !isLongInteger(type);
+  if (isUntyped) return [[column.sql, `+${sql}`]];
+  const isShort = familyOf(own) === "decimal" && !isLongDecimal(own);
+  return isShort && isLongDecimal(type) ? [[column.sql, `CAST(${sql} AS REAL)`]] : [];
+}
+
+const isLongInteger = ({ name, unsigned }: ColumnType) => name === "bigint" && unsigned === true;
 
 /** A column as its file holds it. */
 export const isBare = ({ column, kept }: Piece) => column && kept === undefined;
