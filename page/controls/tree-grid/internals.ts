@@ -1,4 +1,5 @@
 import type { CellComponent, RowComponent, Tabulator } from "tabulator-tables";
+import type { GridColumn } from "./in-view";
 
 /** A row's data as the grid reads it. */
 export type Fields = Record<string, unknown>;
@@ -12,6 +13,8 @@ export interface RowReader {
 }
 
 interface InnerRow extends RowReader {
+  /** Makes its cells, if they are missing. */
+  initialize(): void;
   data: object;
   element: HTMLElement | false;
 }
@@ -34,9 +37,12 @@ export interface GridInternals {
       vDomScrollHeight: number;
       vDomScrollPosTop: number;
       vDomScrollPosBottom: number;
+      vDomWindowBuffer: number;
       scrollTop: number;
       /** Draws the rows around a position. Missing where all rows are drawn. */
       _virtualRenderFill?(position?: number, isMove?: boolean, offset?: number): void;
+      scrollRows(top: number, isUp: boolean): void;
+      visibleRows(withMargins: boolean): InnerRow[];
       renderRows(): void;
     };
     getDisplayRows(): InnerRow[];
@@ -51,10 +57,20 @@ export interface GridInternals {
   };
   columnManager: {
     getContentsElement(): HTMLElement;
-    renderer?: { clearVisRowCache?(): void };
+    columnsByIndex: GridColumn[];
+    generateCells(row: object): unknown[];
+    renderer: {
+      /** In pixels, to both sides of the view. Columns in there are drawn. */
+      windowBuffer?: number;
+      calcWindowBuffer?(): void;
+      clearVisRowCache?(): void;
+    };
   };
   modules: {
-    edit: { getCurrentCell(): CellComponent | false };
+    edit: {
+      getCurrentCell(): CellComponent | false;
+      updateCellClass(cell: { element: unknown }): void;
+    };
     layout: { layout(isForced: boolean): void };
     mutator: { enabled: boolean };
   };

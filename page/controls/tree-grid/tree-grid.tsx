@@ -22,6 +22,7 @@ import {
 } from "./columns";
 import { loadGridComponent } from "./component";
 import { CurrentCell } from "./current-cell";
+import { drawWhatIsInView } from "./in-view";
 import { internalsOf, levelOf, setRowHeight } from "./internals";
 import { RowLoading } from "./loading";
 import { type TreeGridOptions, toGridOptions } from "./options";
@@ -336,6 +337,8 @@ export class TreeGrid extends ComponentBase<TreeGridProperties> {
 
     const options = () => this.options;
     const grid = new GridComponent(host, this.gridOptions);
+    const { resizableRows, rowHeight } = this.options;
+    drawWhatIsInView(grid, resizableRows ? undefined : rowHeight);
     const rows = new RowFinder(grid, options);
     const columns = new ColumnSet(grid, options, this.applyOutdated);
     const selection = new RowSelection(grid, rows, options);

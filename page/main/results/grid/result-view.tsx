@@ -509,6 +509,7 @@ const widestValues = 400;
 
 const gridOptions = {
   renderHorizontal: "virtual",
+  rowHeight: 24,
   hasCurrentCell: true,
   hasTabInCells: true,
   nestedFieldSeparator: false,
