@@ -102,7 +102,7 @@ export class ShellInterfaceDb extends withCommands(SessionFamily, {
   }),
   getColumnsMetadata: query<
     [names: Array<{ schema: string; table: string; column: string }>],
-    Array<{ name: string; type: string }>
+    Array<TableObject & { type: string }>
   >("gui.db.get_columns_metadata", { args: "names moduleSessionId", withoutSession: emptyList }),
   getJdvTableColumnsWithReferences: query<
     [schemaName: string, tableName: string],

@@ -406,13 +406,9 @@ async function listColumns(
 ): Promise<Found[]> {
   const { caption: table, schema } = parent as TableEntry;
   const names = await backend.getTableObjectNames(schema, table, "Column");
-  // The backend takes them one after the other, but nobody has to wait between two of them.
-  return Promise.all(
-    names.map(async (name) => ({
-      name,
-      column: await backend.getTableObject(schema, table, "Column", name),
-    })),
-  );
+  const places = names.map((column) => ({ schema, table, column }));
+  const columns = await backend.getColumnsMetadata(places);
+  return columns.map((column) => ({ name: column.name, column }));
 }
 
 async function tableObjects(

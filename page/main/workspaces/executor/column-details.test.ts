@@ -46,14 +46,14 @@ it.each([
 
 it("tells defaults, NULL and what is generated for the columns that can be edited, whatever stands between them", async () => {
   const details = {
-    id: { isPk: 1, notNull: 1 },
-    name: { notNull: 0, default: "x" },
-    label: { notNull: 0, isGenerated: 1 },
+    id: { name: "id", isPk: 1, notNull: 1 },
+    name: { name: "name", notNull: 0, default: "x" },
+    label: { name: "label", notNull: 0, isGenerated: 1 },
   };
   const catalogue = {
     getTableObjectNames: async () => Object.keys(details),
-    getTableObject: async (_schema: string, _table: string, _type: string, name: string) =>
-      details[name as keyof typeof details],
+    getColumnsMetadata: async (places: { column: string }[]) =>
+      places.map(({ column }) => details[column as keyof typeof details]),
   } as unknown as Catalogue;
   const columns = columnsOf("NAME", "1 + 1", "id", "label");
   const readOnlyTitles = ["1 + 1"];

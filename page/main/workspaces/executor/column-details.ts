@@ -13,11 +13,7 @@ import { tableNameParts } from "../../results/table-name";
 /** What is asked about tables. */
 export type Catalogue = Pick<
   ShellInterfaceSqlEditor,
-  | "getColumnsMetadata"
-  | "getCurrentSchema"
-  | "getSchemaObjectNames"
-  | "getTableObject"
-  | "getTableObjectNames"
+  "getColumnsMetadata" | "getCurrentSchema" | "getSchemaObjectNames" | "getTableObjectNames"
 >;
 
 /** The table whose rows a result shows, with the columns that tell them apart. */
@@ -97,19 +93,21 @@ export async function addDetails(
   { name: table, schema }: EditedTable,
   catalogue: Catalogue,
 ): Promise<void> {
+  const titles = new Set(columns.map(({ title }) => columnNameKey(title)));
   const names = await catalogue.getTableObjectNames(schema, table, "Column");
-  const known = new Map(names.map((name) => [columnNameKey(name), name]));
-  await Promise.all(
-    columns.map(async (column) => {
-      const name = known.get(columnNameKey(column.title));
-      if (name === undefined || readOnlyTitles.includes(column.title)) return;
-      const details = await catalogue.getTableObject(schema, table, "Column", name);
-      column.default = details.default;
-      column.nullable = details.notNull === 0;
-      column.autoIncrement = details.autoIncrement === 1;
-      if (details.isGenerated) readOnlyTitles.push(column.title);
-    }),
+  const shown = names.filter((name) => titles.has(columnNameKey(name)));
+  const found = await catalogue.getColumnsMetadata(
+    shown.map((column) => ({ schema, table, column })),
   );
+  const known = new Map(found.map((details) => [columnNameKey(details.name), details]));
+  for (const column of columns) {
+    const details = known.get(columnNameKey(column.title));
+    if (!details || readOnlyTitles.includes(column.title)) continue;
+    column.default = details.default;
+    column.nullable = details.notNull === 0;
+    column.autoIncrement = details.autoIncrement === 1;
+    if (details.isGenerated) readOnlyTitles.push(column.title);
+  }
 }
 
 /** All columns of a table, for a result that came without any. */

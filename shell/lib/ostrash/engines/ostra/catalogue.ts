@@ -133,7 +133,9 @@ export class Catalogue implements EngineCatalog {
   }
 
   private column({ columns, keys }: TableParts, name: string): ColumnRecord {
-    const column = columns.find((one) => sameName(one.name, name));
+    // Mostly the name comes from here. Comparing letters takes its time where there are many columns.
+    const column =
+      columns.find((one) => one.name === name) ?? columns.find((one) => sameName(one.name, name));
     if (!column) throw serverError("unknownColumn", name, "field list");
     return {
       name: column.name,
