@@ -60,9 +60,9 @@ const patterns = {
   operator: /->>|<=>|->|:=|<=|>=|<>|!=|\|\||&&|<<|>>|[-+*/%=<>!~&|^(),.;:?{}]/y,
 };
 
-/** Cuts a statement into tokens. The last one is always of the kind "end". */
-export function readTokens(sql: string, mode: ReadingMode): Token[] {
-  return new TokenReader(sql, mode).read();
+/** Cuts a statement into tokens, or the beginning of it. The last one is always of the kind "end". */
+export function readTokens(sql: string, mode: ReadingMode, most?: number): Token[] {
+  return new TokenReader(sql, mode).read(most);
 }
 
 class TokenReader {
@@ -77,9 +77,19 @@ class TokenReader {
     private readonly mode: ReadingMode,
   ) {}
 
-  read(): Token[] {
-    while (this.at < this.sql.length) {
-      if (!this.skip() && !this.quoted() && !this.variable() && !this.number() && !this.word()) {
+  read(most = Number.POSITIVE_INFINITY): Token[] {
+    const { sql } = this;
+    while (this.at < sql.length && this.tokens.length < most) {
+      const char = sql[this.at];
+      // Most of a dump is lists.
+      if (char === "," || char === "(" || char === ")") this.add("operator", this.at + 1, char);
+      else if (
+        !this.skip() &&
+        !this.quoted() &&
+        !this.variable() &&
+        !this.number() &&
+        !this.word()
+      ) {
         this.operator();
       }
     }
@@ -110,6 +120,7 @@ class TokenReader {
   /** Skips blanks and comments. */
   private skip(): boolean {
     const { sql } = this;
+    if (/[\w'"`@$.]/.test(sql[this.at])) return false;
     const plain = this.match("blank") ?? this.match("lineComment");
     if (plain) {
       this.at += plain[0].length;

@@ -295,11 +295,14 @@ const beforeNames = new Set(
   "CALL EXISTS FUNCTION INDEX INTO KEY PROCEDURE REFERENCES TABLE VIEW WITH RECURSIVE".split(" "),
 );
 
+/** A dump can have millions in one statement, which then counts by its beginning. */
+const mostTokens = 2000;
+
 /** The statement without its values, so that like statements count together. */
 function digestText(sql: string, settings: Pick<Settings, "readingMode">): string {
   let tokens: Token[];
   try {
-    tokens = readTokens(sql, settings.readingMode());
+    tokens = readTokens(sql, settings.readingMode(), mostTokens);
   } catch {
     return cut(sql, 1024);
   }
@@ -334,7 +337,9 @@ function digestText(sql: string, settings: Pick<Settings, "readingMode">): strin
   return text
     .replace(/ \. /g, ".")
     .replace(/\( \?( , \?)+ \)/g, "(...)")
-    .replace(/\(\.\.\.\)( , \(\.\.\.\))+/g, "(...) /* , ... */");
+    .replace(/\(\.\.\.\)( , \(\.\.\.\))+/g, "(...) /* , ... */")
+    .replace(/( \/\* , \.\.\. \*\/) ,( \([ ?,]*)?$/, "$1")
+    .replace(/\( \?[ ?,]*$/, "(...)");
 }
 
 function asDigest(sample: StatementSample, digest: string, text: string, flags: PlanFlags): Digest {

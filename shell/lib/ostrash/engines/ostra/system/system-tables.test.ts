@@ -65,6 +65,10 @@ it("tells how many rows a statement has read, and names tables before a bracket"
   client.run("CREATE TABLE visits (id INT PRIMARY KEY, page INT)");
   client.run("INSERT INTO visits (id, page) VALUES (1, 1), (2, 1), (3, 2)");
   client.value("SELECT COUNT(*) FROM visits");
+  for (const rows of [700, 900]) {
+    const values = Array.from({ length: rows }, (_, index) => `(${rows * 10 + index}, 1)`);
+    client.run(`INSERT INTO visits (id, page) VALUES ${values.join()}`);
+  }
   const digests = client.rows(
     "SELECT query, rows_sent, rows_examined FROM sys.x$statement_analysis WHERE query LIKE '%visits%'",
   );
@@ -74,6 +78,9 @@ it("tells how many rows a statement has read, and names tables before a bracket"
       ["INSERT INTO `visits` ( `id` , `page` ) VALUES (...) /* , ... */", 0, 0],
     ]),
   );
+  const inserts =
+    "SELECT exec_count FROM sys.x$statement_analysis WHERE query LIKE 'INSERT INTO `visits`%'";
+  expect(client.rows(inserts)).toEqual([[3]]);
   client.run("DROP TABLE visits");
 });
 
