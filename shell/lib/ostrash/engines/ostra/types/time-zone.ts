@@ -15,44 +15,57 @@ export function zoneName(zone: string): string {
   return /^(Z|[+-]0?0:00|(Etc\/)?(UTC|GMT))$/i.test(name) ? "UTC" : name;
 }
 
-interface NamedZone {
-  format: Intl.DateTimeFormat;
-  /** The offsets of days since 1970 that were asked for. */
-  days: Map<number, number | undefined>;
-}
+/** Tells by how many minutes a clock is ahead of Greenwich at a moment. */
+type Clock = (time: number) => number;
 
-/** Zones by their names: to make one takes long, and so does each question. */
-const named = new Map<string, NamedZone>();
+/** Clocks by the names of their zones: to make one takes long. */
+const clocks = new Map<string, Clock>([
+  [ownZone, (time) => -new Date(time).getTimezoneOffset()],
+  ["Z", () => 0],
+]);
 
 /**
  * The minutes by which the clocks of a zone are ahead of Greenwich at a moment. A zone is called
  * "SYSTEM", "+05:30", "Z" or "Asia/Tokyo"; undefined when there is none of that name.
  */
 export function zoneOffset(zone: string, time: number): number | undefined {
-  if (zone.toUpperCase() === ownZone) return -new Date(time).getTimezoneOffset();
-  if (zone === "Z") return 0;
-  const given = minutesIn(zone);
-  if (given !== undefined) return given > -14 * 60 && given <= 14 * 60 ? given : undefined;
-  const found = zoneCalled(zone);
-  return found && offsetIn(found, time);
+  return zoneCalled(zone)?.(time);
+}
+
+function zoneCalled(zone: string): Clock | undefined {
+  const known = clocks.get(zone);
+  if (known) return known;
+  const clock = zone.toUpperCase() === ownZone ? clocks.get(ownZone) : newClock(zone);
+  if (clock) clocks.set(zone, clock);
+  return clock;
+}
+
+function newClock(timeZone: string): Clock | undefined {
+  const given = minutesIn(timeZone);
+  if (given !== undefined) return given > -14 * 60 && given <= 14 * 60 ? () => given : undefined;
+  try {
+    const format = new Intl.DateTimeFormat("en", { timeZone, timeZoneName: "longOffset" });
+    // "1/31/2027, GMT+05:30"; centuries ago there were seconds behind it.
+    return byDays((time) => minutesIn(format.format(time).split("GMT")[1].slice(0, 6)) ?? 0);
+  } catch {
+    return undefined;
+  }
 }
 
 const dayLength = 86_400_000;
 
-/** Whole days have one offset, but for those on which the clocks are changed. */
-function offsetIn({ format, days }: NamedZone, time: number): number {
-  const offsetAt = (moment: number) => {
-    // "1/31/2027, GMT+05:30"; centuries ago there were seconds behind it.
-    const text = format.format(moment).split("GMT")[1];
-    return minutesIn(text.slice(0, 6)) ?? 0;
+/** Asks a slow clock once for a whole day, but for those on which it is changed. */
+function byDays(clock: Clock): Clock {
+  const days = new Map<number, number | undefined>();
+  return (time) => {
+    const day = Math.floor(time / dayLength);
+    if (!days.has(day)) {
+      if (days.size > 100_000) days.clear();
+      const [start, end] = [day, day + 1].map((one) => clock(one * dayLength));
+      days.set(day, start === end ? start : undefined);
+    }
+    return days.get(day) ?? clock(time);
   };
-  const day = Math.floor(time / dayLength);
-  if (!days.has(day)) {
-    if (days.size > 100_000) days.clear();
-    const [start, end] = [day, day + 1].map((one) => offsetAt(one * dayLength));
-    days.set(day, start === end ? start : undefined);
-  }
-  return days.get(day) ?? offsetAt(time);
 }
 
 function minutesIn(offset: string): number | undefined {
@@ -60,17 +73,4 @@ function minutesIn(offset: string): number | undefined {
   return match
     ? (match[1] === "-" ? -1 : 1) * (Number(match[2]) * 60 + Number(match[3]))
     : undefined;
-}
-
-function zoneCalled(timeZone: string): NamedZone | undefined {
-  const known = named.get(timeZone);
-  if (known) return known;
-  try {
-    const format = new Intl.DateTimeFormat("en", { timeZone, timeZoneName: "longOffset" });
-    const zone = { format, days: new Map() };
-    named.set(timeZone, zone);
-    return zone;
-  } catch {
-    return undefined;
-  }
 }
