@@ -3,6 +3,7 @@ import type { Expression } from "../reading/syntax";
 import type { ViewDefinition } from "../types/definitions";
 import { parsePath } from "../types/json";
 import { rowNumberColumn } from "./changes";
+import { isNumeric } from "./comparisons";
 import { type TranslatedQuery, translateQuery } from "./queries";
 import { columnSql, type Scope } from "./scope";
 import { type Piece, quoteName, type Translation } from "./translation";
@@ -49,14 +50,18 @@ export function translateDocuments(
   };
 }
 
-/** The key of a document where a condition compares it with a number, as in data->'$._id' = 5. */
-export function documentKey(scope: Scope, node: Expression): Piece | undefined {
+/** The key of a document where a condition compares it with numbers, as in data->'$._id' = 5. */
+export function documentKey(scope: Scope, node: Expression, others: Piece[]): Piece | undefined {
+  return others.every(({ type }) => isNumeric(type)) ? keyAskedFor(scope, node) : undefined;
+}
+
+function keyAskedFor(scope: Scope, node: Expression): Piece | undefined {
   // As text or as a whole number it is equal to the same numbers.
   if (node.kind === "cast" && node.type.name === "bigint" && !node.type.unsigned) {
-    return documentKey(scope, node.operand);
+    return keyAskedFor(scope, node.operand);
   }
   if (node.kind !== "call") return undefined;
-  if (node.name === "JSON_UNQUOTE") return documentKey(scope, node.arguments[0]);
+  if (node.name === "JSON_UNQUOTE") return keyAskedFor(scope, node.arguments[0]);
   const isRead = ["JSON_EXTRACT", "JSON_VALUE"].includes(node.name);
   if (!isRead || node.arguments.length !== 2) return undefined;
   const [document, path] = node.arguments;

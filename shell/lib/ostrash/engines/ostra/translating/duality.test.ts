@@ -47,10 +47,16 @@ it("answers the documents of a duality view and tells what it is made of", () =>
   });
 
   const forms = ["data->>'$._id'", "JSON_VALUE(data, '$._id')", "CAST(data->'$._id' AS SIGNED)"];
-  for (const key of forms) {
-    const sql = `SELECT * FROM cv WHERE ${key} = ${id}`;
+  const conditions = [
+    ...forms.map((key) => `${key} = ${id}`),
+    `data->'$._id' IN (${id}, -1)`,
+    `data->'$._id' IN (SELECT MIN(customer_id) FROM orders)`,
+    `data->'$._id' BETWEEN ${id} AND ${id}`,
+  ];
+  for (const condition of conditions) {
+    const sql = `SELECT * FROM cv WHERE ${condition}`;
     expect(client.rows(sql)).toEqual(rows);
-    expect(client.rows(`EXPLAIN FORMAT=TRADITIONAL ${sql}`)[0][3]).toBe("eq_ref");
+    expect(client.rows(`EXPLAIN FORMAT=TRADITIONAL ${sql}`)[0][4]).toBe("PRIMARY");
   }
 
   const { objects, ...view } = catalog.dualityView("shop", "cv");

@@ -28,6 +28,7 @@ import {
   today,
   unified,
 } from "./comparisons";
+import { documentKey } from "./documents";
 import { children } from "./expression-tree";
 import { translateQuery } from "./queries";
 import { comparableRows, compare, fields, onlyRow, rowSql, rowsOf } from "./row-values";
@@ -185,8 +186,9 @@ const translators: { [K in Kind]: (t: Translation, scope: Scope, node: Node<K>) 
   },
 
   between(t, scope, { operand, low, high, not, start }) {
-    const value = expression(t, scope, operand);
-    const [least, most] = [low, high].map((node) => beside(t, scope, value, node));
+    const given = expression(t, scope, operand);
+    const [least, most] = [low, high].map((node) => beside(t, scope, given, node));
+    const value = documentKey(scope, operand, [least, most]) ?? given;
     const [from, lowest] = comparable(t, value, least, true);
     const [to, highest] = comparable(t, value, most, true);
     if (from === to) {
@@ -201,15 +203,19 @@ const translators: { [K in Kind]: (t: Translation, scope: Scope, node: Node<K>) 
 
   in(t, scope, { operand, list, not, start }) {
     const word = not ? "NOT IN" : "IN";
+    const valueBeside = (others: Piece[]) => {
+      const key = documentKey(scope, operand, others);
+      return key ? [key] : fields(t, scope, operand);
+    };
     if (!Array.isArray(list)) {
       const { items, select } = rowsOf(t, scope, list);
-      const [value, item] = comparableRows(t, fields(t, scope, operand), items);
+      const [value, item] = comparableRows(t, valueBeside(items), items);
       return { sql: `(${rowSql(value)} ${word} ${select(item)})`, type: types.flag };
     }
     const others = list.map((item) => fields(t, scope, item));
     // IN would leave out the rules for comparing texts that each column brings.
     const isBound = others.some((other) => other.some(({ column }) => column));
-    const { value, tests } = compareAll(t, fields(t, scope, operand), others, start, !isBound);
+    const { value, tests } = compareAll(t, valueBeside(others.flat()), others, start, !isBound);
     if (value !== undefined) {
       const values = tests.join(", ");
       const all = operand.kind === "row" ? `VALUES ${values}` : values;

@@ -1,6 +1,6 @@
 import { serverError } from "../errors";
 import type { Expression, Query } from "../reading/syntax";
-import { comparable, comparison, isNumeric } from "./comparisons";
+import { comparable, comparison } from "./comparisons";
 import { documentKey } from "./documents";
 import { hasOneRow } from "./expression-tree";
 import { beside, expression } from "./expressions";
@@ -31,9 +31,10 @@ export function compare(
   const first = expression(t, scope, left);
   const other = beside(t, scope, first, right);
   const one = other.kept === undefined ? first : beside(t, scope, other, left);
-  const keyOr = (piece: Piece, node: Expression, { type }: Piece) =>
-    (isNumeric(type) && documentKey(scope, node)) || piece;
-  const sides = [keyOr(one, left, other), keyOr(other, right, one)] as const;
+  const sides = [
+    documentKey(scope, left, [other]) ?? one,
+    documentKey(scope, right, [one]) ?? other,
+  ] as const;
   return { sql: comparison(t, operator, ...sides), type: types.flag };
 }
 
