@@ -149,6 +149,9 @@ describe("a pattern that is known before the statement runs", () => {
     const rows = (condition: string) => client.rows(`SELECT n FROM t WHERE ${condition}`);
     expect(rows("n LIKE CONCAT(n, '%')")).toHaveLength(4);
     expect(rows("(@start := 'b') = 'b' AND n LIKE CONCAT(@start, '%')")).toEqual([["b"]]);
+    client.run("SET @asked = 0");
+    expect(rows("n = ELT(1, n, @asked := @asked + 1) COLLATE utf8mb4_bin")).toHaveLength(4);
+    expect(client.value("SELECT @asked")).toBe(4);
   });
 });
 

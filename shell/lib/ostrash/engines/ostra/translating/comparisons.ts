@@ -183,7 +183,9 @@ export function comparison(t: Translation, operator: string, left: Piece, right:
 /** A column and one of another type, so that the first is found by its key and nothing equal is lost. */
 function roughForm(column: Piece, { column: isColumn, sql, type }: Piece): string[][] {
   const own = column.type;
-  if (!isBare(column) || !isColumn || !own || !type) return [];
+  // COLLATE can stand behind anything, and what has to be worked out must not be so twice.
+  const isPlain = isColumn && !/\w\(|SELECT/.test(sql);
+  if (!isBare(column) || !isPlain || !own || !type) return [];
   if (ignoresCase(own) && tellsCase(type)) return [[column.sql, `${sql} COLLATE NOCASE`]];
   // In the file it has no type, and SQLite would bring it to that of the other.
   const isUntyped = isLongInteger(own) && familyOf(type) === "integer" && !isLongInteger(type);
@@ -195,7 +197,8 @@ function roughForm(column: Piece, { column: isColumn, sql, type }: Piece): strin
 const isLongInteger = ({ name, unsigned }: ColumnType) => name === "bigint" && unsigned === true;
 
 /** A column as its file holds it. */
-export const isBare = ({ column, kept }: Piece) => column && kept === undefined;
+export const isBare = ({ column, kept, sql }: Piece) =>
+  column && kept === undefined && sql.endsWith('"');
 
 /** A TIMESTAMP column and what it is compared with as the file holds them, for the sake of its keys. */
 function keptBeside(t: Translation, stamp: Piece, other: Piece): string[] | undefined {
