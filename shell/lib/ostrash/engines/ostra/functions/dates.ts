@@ -57,6 +57,22 @@ const numberOf = (read: (moment: Moment) => number): ServerFunction => ({
   },
 });
 
+/** The same, which SQLite itself cuts out of a column: there it always has its place. */
+const placed = (
+  name: string,
+  from: number,
+  length: number,
+  known: ServerFunction,
+): ServerFunction => ({
+  ...known,
+  sql([value], t, [{ column, type }]) {
+    const isPlaced = column && isTemporal(type) && familyOf(type!) !== "time";
+    if (!isPlaced) return t.call(name, value);
+    const cut = `substr(${value}, ${from}, ${length})`;
+    return known.type === date ? cut : `CAST(${cut} AS INTEGER)`;
+  },
+});
+
 /** What only a whole date has. */
 const dated = (read: (moment: Moment) => Value, type?: ColumnType): ServerFunction =>
   part((moment) => (moment.month > 0 ? read(moment) : null), type);
@@ -431,7 +447,7 @@ export const dateFunctions: FunctionTable = {
   UTC_DATE: clock(-1, date, true),
   UTC_TIME: clock(11, time, true),
   UTC_TIMESTAMP: clock(0, datetime, true),
-  DATE: part(formatDate, date),
+  DATE: placed("date", 1, 10, part(formatDate, date)),
   DATE_ADD: adding(1),
   DATE_SUB: adding(-1),
   DATE_FORMAT: {
@@ -452,9 +468,19 @@ export const dateFunctions: FunctionTable = {
       return a?.month && b?.month ? dayNumber(a) - dayNumber(b) : null;
     },
   },
-  DAY: numberOf((m) => m.day),
+  DAY: placed(
+    "day",
+    9,
+    2,
+    numberOf((m) => m.day),
+  ),
   DAYNAME: dated((m) => weekdays[dayOfWeek(m)], text),
-  DAYOFMONTH: numberOf((m) => m.day),
+  DAYOFMONTH: placed(
+    "dayofmonth",
+    9,
+    2,
+    numberOf((m) => m.day),
+  ),
   DAYOFWEEK: dated((m) => dayOfWeek(m) + 1),
   DAYOFYEAR: dated(dayOfYear),
   EXTRACT: {
@@ -498,7 +524,12 @@ export const dateFunctions: FunctionTable = {
     type: text,
     run: ([kind, region]) => knownFormats[`${kind} ${asText(region).toUpperCase()}`] ?? null,
   },
-  HOUR: clockPart((all) => Math.floor(all / 3600)),
+  HOUR: placed(
+    "hour",
+    12,
+    2,
+    clockPart((all) => Math.floor(all / 3600)),
+  ),
   LAST_DAY: dated((m) => formatDate({ ...m, day: daysIn(m.year, m.month) }), date),
   MAKEDATE: {
     count: [2],
@@ -525,8 +556,18 @@ export const dateFunctions: FunctionTable = {
     2,
   ),
   MICROSECOND: clockPart((_, micros) => micros),
-  MINUTE: clockPart((all) => Math.floor(all / 60) % 60),
-  MONTH: numberOf((m) => m.month),
+  MINUTE: placed(
+    "minute",
+    15,
+    2,
+    clockPart((all) => Math.floor(all / 60) % 60),
+  ),
+  MONTH: placed(
+    "month",
+    6,
+    2,
+    numberOf((m) => m.month),
+  ),
   MONTHNAME: dated((m) => months[m.month - 1], text),
   PERIOD_ADD: {
     count: [2],
@@ -549,7 +590,12 @@ export const dateFunctions: FunctionTable = {
       return formatDuration(BigInt(Math.round(seconds * 1e6)), digits);
     },
   }),
-  SECOND: clockPart((all) => all % 60),
+  SECOND: placed(
+    "second",
+    18,
+    2,
+    clockPart((all) => all % 60),
+  ),
   STR_TO_DATE: {
     count: [2],
     type: ([, { constant }]) => {
@@ -657,7 +703,12 @@ export const dateFunctions: FunctionTable = {
   },
   WEEKDAY: dated((m) => (dayOfWeek(m) + 6) % 7),
   WEEKOFYEAR: dated((m) => weekOf(m, 3).week),
-  YEAR: numberOf((m) => m.year),
+  YEAR: placed(
+    "year",
+    1,
+    4,
+    numberOf((m) => m.year),
+  ),
   YEARWEEK: {
     count: [1, 2],
     type: bigint,

@@ -6,7 +6,7 @@ import { changeStructure } from "../structure";
 import { buildKeys, dropKeys } from "./build";
 
 /** Counts the ways in which keys were kept so far. */
-const currentWay = 1;
+const currentWay = 2;
 
 /** Gives the tables of an older server the keys that queries look for today, once. */
 export function renewKeys(session: ServerSession): void {
