@@ -85,6 +85,24 @@ it.each([
   ]);
 });
 
+it("takes over what another column holds, but for what its own refuses", () => {
+  client.run("CREATE TABLE s (v TINYINT, day DATE)");
+  client.run("CREATE TABLE d (v TINYINT NOT NULL, day DATE)");
+  const copied = (...rows: string[]) => {
+    client.run("SET sql_mode = ''");
+    client.run("DELETE FROM s");
+    client.run(`INSERT INTO s VALUES ${rows.join()}`);
+    client.run("SET sql_mode = DEFAULT");
+    return (list: string) => client.error(`INSERT INTO d ${list}`).slice(0, 4);
+  };
+  expect(copied("(-128, '2024-01-01')")("SELECT * FROM s")).toBe("no e");
+  expect(client.rows("SELECT * FROM d")).toEqual([[-128, "2024-01-01"]]);
+  expect(copied("(-128, NULL)")("SELECT -v, day FROM s UNION ALL SELECT * FROM s")).toBe("1264");
+  expect(copied("(NULL, NULL)")("SELECT * FROM s")).toBe("1048");
+  expect(copied("(1, '0000-00-00')")("SELECT * FROM s")).toBe("1292");
+  client.run("DROP TABLE s, d");
+});
+
 it.each<[string, number, string]>([
   ["UPDATE t SET n = 7", 0, "1 one 7, 2 two 7, 3 three 7"],
   ["UPDATE t SET id = id + 1 ORDER BY id DESC", 3, "2 one 7, 3 two 7, 4 three 7"],

@@ -207,7 +207,8 @@ function insertedQuery(
         ? autoValue(t, table, column, { sql: "NULL", constant: null })
         : defaultOf(t, column, 1, false);
     }
-    const piece: Piece = { sql: names[index], type: query.columns[index].type };
+    const { declared, type } = query.columns[index];
+    const piece: Piece = { sql: names[index], type, declared };
     return column.autoIncrement ? autoValue(t, table, column, piece) : stored(t, piece, column, 1);
   });
   return `SELECT ${values.join(", ")} FROM (WITH "~new"(${names.join(", ")}) AS (${query.sql}) SELECT * FROM "~new") WHERE true`;

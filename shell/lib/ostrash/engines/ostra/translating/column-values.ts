@@ -60,15 +60,19 @@ export function fitted(
       ? longValue(t, value)
       : writeValue(value);
   }
-  const isSame = piece.column && JSON.stringify(piece.type) === JSON.stringify(column.type);
-  return isSame && target.nullable
-    ? piece.sql
-    : t.call(
-        "store",
-        isWritten ? asTextSql(t, piece) : piece.sql,
-        writeValue(JSON.stringify(target)),
-        String(row),
-      );
+  const isSame = piece.declared && JSON.stringify(piece.type) === JSON.stringify(column.type);
+  const mayBeZero = noZeroDates && isTemporal(column.type) && familyOf(column.type) !== "time";
+  if (isSame && target.nullable && !mayBeZero) return piece.sql;
+  const made = t.call(
+    "store",
+    isWritten ? asTextSql(t, piece) : piece.sql,
+    writeValue(JSON.stringify(target)),
+    String(row),
+  );
+  if (!isSame) return made;
+  // Only NULL and the date without a day are still to be refused.
+  const isRight = mayBeZero ? `${piece.sql} > '0000-00-01'` : `${piece.sql} NOT NULL`;
+  return `CASE WHEN ${isRight} THEN ${piece.sql} ELSE ${made} END`;
 }
 
 /** Long values travel beside the text. */

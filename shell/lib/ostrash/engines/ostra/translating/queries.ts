@@ -263,7 +263,8 @@ function translateItem(
   }
   const piece = expression(t, scope, node);
   const name = alias ?? itemName(t, node);
-  return [{ piece, column: { name, type: piece.type, column: piece.column } }];
+  const { column, declared, type } = piece;
+  return [{ piece, column: { name, type, column, declared } }];
 }
 
 /** The name of a column without an alias: its own, or the text of the expression. */
@@ -608,7 +609,7 @@ export function tableColumns(
     type: declared.type,
     invisible: declared.invisible,
     column: true,
-    declared,
+    declared: t && declared,
     shown: t && stampReader(t, declared.type),
   }));
 }

@@ -12,7 +12,7 @@ export interface OutputColumn {
   invisible?: boolean;
   /** Holds documents, whose key has this name. */
   documentKey?: string;
-  /** The column of a table as that declares it. */
+  /** The column of a table from which all values come, as that declares it. */
   declared?: ColumnDefinition;
   /** The column's name in SQLite where the statement uses another. */
   origin?: string;
@@ -166,7 +166,8 @@ export class Scope {
     }
     for (const one of found) one.source.read?.add(one.column.origin ?? one.column.name);
     const sql = found.length > 1 ? quoteName(column.name) : columnSql(source, column);
-    const piece = this.changed.get(sql) ?? { sql, type: column.type, column: column.column };
+    const { column: isColumn, declared, type } = column;
+    const piece = this.changed.get(sql) ?? { sql, type, column: isColumn, declared };
     return column.shown ? { ...piece, sql: column.shown(piece.sql), kept: piece.sql } : piece;
   }
 

@@ -3,6 +3,7 @@ import { accountId, nobody } from "../reading/accounts";
 import type { Expression, ObjectName, SettingScope, Value } from "../reading/syntax";
 import { type ColumnType, longDigits } from "../types/column-type";
 import type {
+  ColumnDefinition,
   RoutineDefinition,
   StoredText,
   TableDefinition,
@@ -20,6 +21,8 @@ export interface Piece {
   constant?: Value;
   /** A column of a table, which brings its own rules for comparing texts. */
   column?: boolean;
+  /** The column from which the value comes just as it is kept there. */
+  declared?: ColumnDefinition;
   /** A TIMESTAMP column as its file holds it, where the session sees another time. */
   kept?: string;
   /** The most digits of a whole number, where the type would allow more. */

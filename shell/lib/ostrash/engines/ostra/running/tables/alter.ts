@@ -222,7 +222,7 @@ function rebuild(
     if (!before) return firstValue(t, column);
     const { name, nullable, type } = before;
     if ((column.nullable || !nullable) && sameType(column.type, type)) return quoteName(name);
-    return stored(t, { sql: shown(t, quoteName(name), type), type, column: true }, column, 1);
+    return stored(t, { sql: shown(t, quoteName(name), type), type, declared: before }, column, 1);
   });
   const names = columns.map((column) => quoteName(column.name)).join(", ");
   const table = { ...old, definition, sql: `${alias}."~new"` };
