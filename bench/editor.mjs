@@ -2,7 +2,7 @@ import { withPage } from "./shared/with-page.mjs";
 
 /** What the code editor takes for keys, long scripts, names and results. */
 export function run() {
-  return withPage("editor", async ({ runAnew: ask }) => {
+  return withPage("editor", async ({ load, measure, page, runAnew: ask }) => {
     const percentile = (times, share) => times[Math.floor(times.length * share)];
     const bare = await ask("typeKeys", true);
     const keys = await ask("typeKeys", false);
@@ -16,7 +16,17 @@ export function run() {
     const [firstList, laterList, requests] = await ask("complete");
     const [firstRow, allRows] = await ask("showRows");
     const [short, long] = [await ask("runScript", 1000), await ask("runScript", 2000)];
-    const dumps = [await ask("openDump", true), await ask("openDump", false)];
+    const texts = [];
+    for (const name of ["200 lines", "100,000 lines", "lines of 1 MB", "one statement of 20 MB"]) {
+      await load("openText");
+      const colours = await measure(() => page.evaluate((each) => window.openText(each), name));
+      await page.waitForTimeout(3000);
+      await page.evaluate(() => window.goToMiddle());
+      const times = [];
+      for (const key of "1, 23, 45") times.push(await measure(() => page.keyboard.press(key)));
+      times.sort((a, b) => a - b);
+      texts.push({ name, colours, key: percentile(times, 0.5) });
+    }
     const change = await ask("switchDocuments");
     return [
       keyRow("a key in 20,000 lines, median (bare component = 1)", 0.5),
@@ -34,9 +44,19 @@ export function run() {
         unit: "ms",
         ratio: long / short,
       },
-      ...["one statement", "lines of 1 MB"].flatMap((kind, index) => [
-        { name: `dump of 10 MB, ${kind}: first colours`, value: dumps[index][0], unit: "ms" },
-        { name: `dump of 10 MB, ${kind}: a key`, value: dumps[index][1], unit: "ms" },
+      ...texts.flatMap(({ colours, key, name }) => [
+        {
+          name: `${name}: first colours (200 lines = 1)`,
+          value: colours,
+          unit: "ms",
+          ratio: colours / texts[0].colours,
+        },
+        {
+          name: `${name}: a key in the middle (200 lines = 1)`,
+          value: key,
+          unit: "ms",
+          ratio: key / texts[0].key,
+        },
       ]),
       { name: "to another notebook with ten results of 10,000 rows", value: change, unit: "ms" },
     ];

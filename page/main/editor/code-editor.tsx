@@ -17,7 +17,7 @@ import { SQLExecutionContext } from "./blocks/sql-execution-context";
 import { type ActionTarget, addActions } from "./editor-actions";
 import { type EditorModel, type EditorState, mixedLanguage } from "./editor-model";
 import { type EditorLook, editorOptions, optionsFromSettings } from "./editor-options";
-import { matchBracketsInShortLines } from "./long-lines";
+import { matchBracketsInShortLines } from "./long-texts";
 import { monaco } from "./monaco";
 import { ResultArea } from "./results/result-area";
 import { ResultZones } from "./results/result-zone";

@@ -2,7 +2,7 @@ import type { editor } from "monaco-editor";
 import { EditorMode } from "../../base/ui-enums";
 import { type ContextsOptions, ExecutionContexts } from "./blocks/execution-contexts";
 import { divideText } from "./blocks/text-blocks";
-import { rememberLongLines } from "./long-lines";
+import { shortenWork } from "./long-texts";
 import { monaco } from "./monaco";
 import { checkScript } from "./services/script-checks";
 import { setUpEditor } from "./setup/editor-setup";
@@ -60,7 +60,7 @@ export function createEditorState(
   model.setEOL(monaco.editor.EndOfLineSequence.LF);
   model.updateOptions(modelOptions);
   model.editorMode = editorMode;
-  rememberLongLines(model);
+  shortenWork(model);
   if (options) {
     const { blocks } = content;
     const all = { checkScript, ...options, language, blocks };

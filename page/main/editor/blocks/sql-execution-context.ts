@@ -9,7 +9,12 @@ import {
   statementAtCaret,
   statementsToRun,
 } from "../statements/statement-choice";
-import { type Change, longStatement, type Statement } from "../statements/statement-list";
+import {
+  type Change,
+  longStatement,
+  type Script,
+  type Statement,
+} from "../statements/statement-list";
 import type { Place } from "./block-edits";
 import type { BlockText, Span } from "./block-text";
 import { ExecutionContext } from "./execution-context";
@@ -89,7 +94,7 @@ export class SQLExecutionContext extends ExecutionContext {
     this.live?.end();
     const { dialect } = this;
     const language = {
-      split: (sql: string, delimiter: string) => splitStatements(dialect, sql, delimiter),
+      split: (script: Script, delimiter: string) => splitStatements(dialect, script, delimiter),
       validate: async (sql: string) => {
         // A command of the editor itself is no SQL.
         if (sql.trimStart().startsWith("\\")) return [];

@@ -12,6 +12,7 @@ import type {
 import { splitStatements as splitOstra } from "../../../parsing/ostra/statement-splitter";
 import { splitStatements as splitSqlite } from "../../../parsing/sqlite/statement-splitter";
 import { markEmptyStatements } from "../statements/empty-statements";
+import type { Script } from "../statements/statement-list";
 import { LanguageWorkerPool } from "../workers";
 
 type Question<Api extends LanguageApi> = LanguageOperations[Api]["request"];
@@ -36,7 +37,7 @@ const neutralAnswers: {
   [Api in LanguageApi]: (request: LanguageRequest<Api>) => LanguageReply<Api>;
 } = {
   queryType: () => ({ queryType: QueryType.Unknown }),
-  split: ({ delimiter, sql, ...dialect }) => ({ content: splitHere(dialect, sql, delimiter) }),
+  split: () => ({ content: [] }),
   validate: () => ({ content: [] }),
   tokenize: () => ({ tokens: [] }),
   info: () => ({}),
@@ -54,22 +55,34 @@ export async function askLanguageWorker<Api extends LanguageApi>(
   api: Api,
   dialect: DialectDetails,
   question: Question<Api>,
+  goOn?: GoOn<Api>,
 ): Promise<LanguageReply<Api>> {
   const request = { api, ...dialect, ...question } as unknown as LanguageRequest<Api>;
   try {
-    return await send(request).catch(() => send(request));
+    return await send(request, goOn).catch(() => send(request, goOn));
   } catch (error) {
     console.warn(`The language services have no answer to "${api}":`, error);
     return neutralAnswers[api](request);
   }
 }
 
-function send<Api extends LanguageApi>(request: LanguageRequest<Api>): Promise<LanguageReply<Api>> {
+/** What to send next after a reply that is not the last one. */
+type GoOn<Api extends LanguageApi> = (reply: LanguageReply<Api>) => Question<Api>;
+
+function send<Api extends LanguageApi>(
+  request: LanguageRequest<Api>,
+  goOn?: GoOn<Api>,
+): Promise<LanguageReply<Api>> {
   return new Promise((resolve, reject) => {
-    pool ??= new LanguageWorkerPool();
-    pool
+    const workers = pool ?? new LanguageWorkerPool();
+    pool = workers;
+    workers
       .runTask(request)
-      .then((_, reply) => resolve(reply as LanguageReply<Api>))
+      .then((taskId, { final, ...rest }) => {
+        const reply = rest as LanguageReply<Api>;
+        if (final || !goOn) resolve(reply);
+        else workers.continueTask(taskId, { ...request, ...goOn(reply) });
+      })
       .catch((_, error) => reject(error));
   });
 }
@@ -77,17 +90,27 @@ function send<Api extends LanguageApi>(request: LanguageRequest<Api>): Promise<L
 /** Shorter texts are cut sooner than a worker would answer, and within a small part of a frame. */
 const longestCutHere = 50_000;
 
+/** Longer ones go to the worker in parts: to hand over megabytes at once would hold up the page. */
+const longestPart = 500_000;
+
 /** Cuts a script into statements. */
 export async function splitStatements(
   dialect: DialectDetails,
-  sql: string,
+  { isWanted, length, read }: Script,
   delimiter: string,
 ): Promise<StatementSpan[]> {
-  const found =
-    sql.length <= longestCutHere
-      ? splitHere(dialect, sql, delimiter)
-      : (await askLanguageWorker("split", dialect, { sql, delimiter })).content;
-  return markEmptyStatements(sql, found);
+  const cutHere = () => splitHere(dialect, read(0, length), delimiter);
+  if (length <= longestCutHere) return markEmptyStatements(read, cutHere());
+  const partFrom = (start: number) => {
+    if (!isWanted()) return { sql: "", delimiter, goesOn: false };
+    const end = Math.min(start + longestPart, length);
+    return { sql: read(start, end), delimiter, goesOn: end < length };
+  };
+  const { content } = await askLanguageWorker("split", dialect, partFrom(0), ({ received = 0 }) =>
+    partFrom(received),
+  );
+  if (!isWanted()) return [];
+  return markEmptyStatements(read, content.length > 0 ? content : cutHere());
 }
 
 function splitHere(dialect: DialectDetails, sql: string, delimiter: string): StatementSpan[] {

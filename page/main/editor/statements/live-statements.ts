@@ -2,14 +2,20 @@ import type { StatementSpan, SyntaxErrorRecord } from "../../../parsing/common/l
 import { StatementFinishState } from "../../../parsing/common/service-enums";
 import type { BlockLines } from "../blocks/block-text";
 import { checkInTurn } from "./check-queue";
-import { type Change, longStatement, type Statement, StatementList } from "./statement-list";
+import {
+  type Change,
+  longStatement,
+  type Script,
+  type Statement,
+  StatementList,
+} from "./statement-list";
 import { StatementMarks } from "./statement-marks";
 
 type Problem = Pick<SyntaxErrorRecord, "message" | "charOffset" | "length">;
 
 /** What the language of the statements can do. */
 export interface StatementLanguage {
-  split(sql: string, delimiter: string): Promise<StatementSpan[]>;
+  split(script: Script, delimiter: string): Promise<StatementSpan[]>;
   validate(sql: string): Promise<readonly Problem[]>;
 }
 
@@ -44,7 +50,7 @@ export class LiveStatements {
     this.list = new StatementList({
       length: () => block.codeLength,
       read: (from, to) => block.read(from, to),
-      split: (sql, delimiter) => language.split(sql, delimiter),
+      split: (script, delimiter) => language.split(script, delimiter),
       onCut: (removed, cut) => this.takeCut(removed, cut),
     });
   }

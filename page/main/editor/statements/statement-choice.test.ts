@@ -7,11 +7,12 @@ const sql = "SELECT 1; SELECT 2;\n-- note\nDELIMITER $$\nSELECT 3$$\nDELIMITER ;
 
 /** The statements as the live list has them. */
 const listOf = (text: string) =>
-  markEmptyStatements(text, splitStatements(text, ";", 90000, "")).map(
-    ({ contentStart, delimiter = ";", span, state }) => {
-      return { length: span.length, content: contentStart - span.start, state, delimiter };
-    },
-  );
+  markEmptyStatements(
+    (from, to) => text.slice(from, to),
+    splitStatements(text, ";", 90000, ""),
+  ).map(({ contentStart, delimiter = ";", span, state }) => {
+    return { length: span.length, content: contentStart - span.start, state, delimiter };
+  });
 const statements = listOf(sql);
 const textIn =
   (text: string) =>

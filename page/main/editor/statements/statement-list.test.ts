@@ -51,8 +51,8 @@ async function editAtRandom(seed: number, edits: number, isSqlite: boolean): Pro
   const list = new StatementList({
     read: (start, end) => text.slice(start, end),
     length: () => text.length,
-    split: async (sql, delimiter) => {
-      const answer = split(sql, delimiter);
+    split: async ({ length, read }, delimiter) => {
+      const answer = split(read(0, length), delimiter);
       await wait(6);
       return answer;
     },
@@ -104,7 +104,8 @@ it("reads only what lies around an edit in a long statement", async () => {
       return text.slice(start, end);
     },
     length: () => text.length,
-    split: async (sql, delimiter) => splitOstra(sql, delimiter, 90000, ""),
+    split: async ({ length, read: part }, delimiter) =>
+      splitOstra(part(0, length), delimiter, 90000, ""),
     onCut: () => {},
   });
   await list.settled();

@@ -33,11 +33,19 @@ export interface Change {
   text: string;
 }
 
+/** A text that is read part by part where it is long. */
+export interface Script {
+  length: number;
+  read(from: number, to: number): string;
+  /** Whether the text is still the same, and anybody waits for an answer. */
+  isWanted(): boolean;
+}
+
 export interface ListOwner {
   /** The block's text between two offsets. */
   read(start: number, end: number): string;
   length(): number;
-  split(sql: string, delimiter: string): Promise<StatementSpan[]>;
+  split(script: Script, delimiter: string): Promise<StatementSpan[]>;
   /** Statements that are gone, and those whose length or content may have changed. */
   onCut(removed: Statement[], cut: Statement[]): void;
 }
@@ -135,14 +143,23 @@ export class StatementList {
       while (statements[to]?.isStale) to++;
       to = Math.min(to + reach, statements.length);
       const start = this.startOf(from);
-      const sql = this.owner.read(start, this.startOf(to - 1) + statements[to - 1].length);
-      const spans = await this.owner.split(sql, statements[from - 1]?.delimiter || ";");
+      const script = this.scriptOf(start, this.startOf(to - 1) + statements[to - 1].length);
+      const spans = await this.owner.split(script, statements[from - 1]?.delimiter || ";");
       // An answer to an older text counts for nothing.
       const isDone = revision !== this.revision || this.replace(from, to, spans);
       reach = isDone ? 1 : reach * 4;
     }
     this.isCutting = false;
     for (const resolve of this.waiting.splice(0)) resolve();
+  }
+
+  private scriptOf(start: number, end: number): Script {
+    const { owner, revision } = this;
+    return {
+      length: end - start,
+      read: (from, to) => owner.read(start + from, start + to),
+      isWanted: () => revision === this.revision,
+    };
   }
 
   /** Whether a long statement was only edited between two commas and goes on alike behind them. */
@@ -153,7 +170,7 @@ export class StatementList {
     const delimiter = statements[index - 1]?.delimiter || ";";
     if (!editedPart || delimiter.includes(",")) return false;
     const start = this.startOf(index);
-    const part = this.owner.read(start + editedPart.start, start + editedPart.end);
+    const part = this.scriptOf(start + editedPart.start, start + editedPart.end);
     const spans = await this.owner.split(part, delimiter);
     if (revision !== this.revision) return false;
     statement.editedPart = undefined;

@@ -84,7 +84,9 @@ async function ask(
 
 /** Nobody has read the statement yet, so it must not change anything. */
 async function isSingleQuery({ dialect }: SQLExecutionContext, sql: string): Promise<boolean> {
-  const statements = await splitStatements(dialect, sql, ";");
+  const read = (from: number, to: number) => sql.slice(from, to);
+  const script = { length: sql.length, read, isWanted: () => true };
+  const statements = await splitStatements(dialect, script, ";");
   const filled = statements.filter(({ contentStart, span }) => contentStart >= span.start);
   if (filled.length !== 1) return false;
   return (await askLanguageWorker("queryType", dialect, { sql })).queryType === QueryType.Select;

@@ -3,11 +3,18 @@ import type { editor, IDisposable } from "monaco-editor";
 /** Lines of more characters are data, as dumps have them. The component does not colour them either. */
 const longLine = 20_000;
 
+/** Spares the editor component work that it would do with each key, and that grows with the text. */
+export function shortenWork(model: editor.ITextModel): void {
+  rememberLongLines(model);
+  // It goes through the marks of all statements for the icons in a margin that no editor here has.
+  Object.assign(model, { getAllMarginDecorations: () => [] });
+}
+
 /**
- * The editor component asks a dozen times a key for the line at the caret, and its buffer would put it
- * together from pieces each time.
+ * The component asks a dozen times a key for the line at the caret, and its buffer would put it together
+ * from pieces each time.
  */
-export function rememberLongLines(model: editor.ITextModel): void {
+function rememberLongLines(model: editor.ITextModel): void {
   const read = model.getLineContent.bind(model);
   const known = new Map<number, string>();
   let version = 0;
