@@ -1,8 +1,8 @@
 // Not from the index of the folder: that needs a page.
 import type { EntityType } from "../../../app/entries/entity-types";
-import { errorText, ui, uuid } from "../../../base";
+import { errorText, sleep, ui, uuid } from "../../../base";
 import { webSession } from "../../../messaging";
-import type { ConnectionPage, DocumentContent, DocumentTab } from "../open-document";
+import type { ConnectionPage, DocumentContent, DocumentFile, DocumentTab } from "../open-document";
 import type { ConnectionDocumentEntry } from "../open-document-entry";
 import type { TextFormat } from "./text-format";
 import { textPlaces } from "./text-places";
@@ -25,6 +25,9 @@ interface KeptText {
   /** The window that it is open in. A lock of this name tells that it is still there. */
   owner: string;
 }
+
+/** To write longer ones, as dumps are, takes so long that who types would feel it. */
+const longText = 1_000_000;
 
 /**
  * Keeps unsaved texts on disk while they are open. They come back when the window has ended without
@@ -155,13 +158,17 @@ export class UnsavedTexts {
     // Closed before its time came.
     if (!this.writing.has(id)) return;
     const file = tab.document.file!;
-    const { version } = file;
+    let { version } = file;
     try {
       if (version === file.savedVersion) return await this.forget([id]);
       const begin = performance.now();
-      const text = await file.content();
+      let text = await file.content();
       // A notebook with many rows takes its time, which must not be felt while typing.
       this.pause = Math.min(5000, Math.max(1000, 20 * (performance.now() - begin)));
+      if (text.length > longText && (await typingRests(file)) !== version) {
+        version = file.version;
+        text = await file.content();
+      }
       // Closed in the meantime.
       if (!this.writing.has(id)) return;
       const place = this.kept.get(id)?.place ?? textPlaces.newName();
@@ -186,4 +193,14 @@ export class UnsavedTexts {
       if (this.writing.delete(id)) this.note(tab, page);
     }
   }
+}
+
+/** Resolves with the version of a text that nobody has changed for a moment, or after ten seconds. */
+async function typingRests(file: DocumentFile): Promise<number> {
+  for (let tries = 0; tries < 20; tries++) {
+    const { version } = file;
+    await sleep(500);
+    if (file.version === version) break;
+  }
+  return file.version;
 }

@@ -96,7 +96,7 @@ it.each([false, true])("equals a fresh split after random edits (SQLite: %s)", a
 });
 
 it("reads only what lies around an edit in a long statement", async () => {
-  let text = `INSERT INTO t VALUES ${"(1, 'a; b'), ".repeat(50_000)}(2, 'c'); SELECT 1`;
+  let text = `SELECT 1; INSERT INTO t VALUES ${"(1, 'a; b'), ".repeat(50_000)}(2, 'c'); SELECT 1`;
   let read = 0;
   const list = new StatementList({
     read: (start, end) => {
@@ -110,15 +110,15 @@ it("reads only what lies around an edit in a long statement", async () => {
   });
   await list.settled();
   read = 0;
-  const type = async (piece: string) => {
-    const middle = text.indexOf(",", text.length / 2) + 1;
-    text = text.slice(0, middle) + piece + text.slice(middle);
-    list.edit([{ rangeOffset: middle, rangeLength: 0, text: piece }]);
+  const type = async (piece: string, offset = text.indexOf(",", text.length / 2) + 1) => {
+    text = text.slice(0, offset) + piece + text.slice(offset);
+    list.edit([{ rangeOffset: offset, rangeLength: 0, text: piece }]);
     await list.settled();
   };
   for (const piece of ["1", "''", "-- x\n", "("]) await type(piece);
-  expect(list.statements).toHaveLength(2);
+  for (const piece of "234") await type(piece, "SELECT 1".length);
+  expect(list.statements).toHaveLength(3);
   expect(read).toBeLessThan(text.length / 2);
   await type(";");
-  expect(list.statements).toHaveLength(3);
+  expect(list.statements).toHaveLength(4);
 });

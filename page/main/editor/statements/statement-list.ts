@@ -129,8 +129,8 @@ export class StatementList {
   private async cutStale(): Promise<void> {
     if (this.isCutting) return;
     this.isCutting = true;
-    // How many statements behind the edited ones are read too. One will do, unless a quote opened.
-    let reach = 1;
+    // How many statements behind the edited ones are read too. None, unless these end elsewhere now.
+    let reach = 0;
     for (;;) {
       const { revision, statements } = this;
       const stale = statements.findIndex(({ isStale }) => isStale);
@@ -147,7 +147,7 @@ export class StatementList {
       const spans = await this.owner.split(script, statements[from - 1]?.delimiter || ";");
       // An answer to an older text counts for nothing.
       const isDone = revision !== this.revision || this.replace(from, to, spans);
-      reach = isDone ? 1 : reach * 4;
+      reach = isDone ? 0 : Math.max(reach * 4, 1);
     }
     this.isCutting = false;
     for (const resolve of this.waiting.splice(0)) resolve();
