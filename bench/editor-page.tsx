@@ -186,9 +186,8 @@ async function addRows(state: EditorState, block: number, count: number): Promis
   }
 }
 
-function createNotebook(): EditorState {
+function createNotebook(text = "SELECT 1;\n\\js\na()\n\\sql\n".repeat(5)): EditorState {
   const languages = { allowed: ["javascript", "sql"], start: "sql", sqlDialect: "ostra" };
-  const text = "SELECT 1;\n\\js\na()\n\\sql\n".repeat(5);
   return createEditorState(text, mixedLanguage, { tabId: "bench", languages });
 }
 
@@ -249,8 +248,9 @@ const texts: Record<string, () => string> = {
 
 /** Shows a text until its first colours are there. */
 async function openText(name: string): Promise<void> {
-  const state = createEditorState(`SELECT 1;\n${texts[name]()}`, "ostra", { tabId: "bench" });
-  await show(state);
+  const [kind, place] = name.split(" in a ");
+  const text = `SELECT 1;\n${texts[kind]()}`;
+  await show(place ? createNotebook(text) : createEditorState(text, "ostra", { tabId: "bench" }));
   while (!document.querySelector(".view-line [class*=mtk]")) await frame();
 }
 

@@ -17,7 +17,8 @@ export function run() {
     const [firstRow, allRows] = await ask("showRows");
     const [short, long] = [await ask("runScript", 1000), await ask("runScript", 2000)];
     const texts = [];
-    for (const name of ["200 lines", "100,000 lines", "lines of 1 MB", "one statement of 20 MB"]) {
+    const dumps = ["100,000 lines", "lines of 1 MB", "one statement of 20 MB"];
+    for (const name of ["200 lines", ...dumps, "lines of 1 MB in a notebook"]) {
       await load("openText");
       const colours = await measure(() => page.evaluate((each) => window.openText(each), name));
       await page.waitForTimeout(3000);

@@ -91,7 +91,7 @@ function send<Api extends LanguageApi>(
 const longestCutHere = 50_000;
 
 /** Longer ones go to the worker in parts: to hand over megabytes at once would hold up the page. */
-const longestPart = 500_000;
+const longestPart = 200_000;
 
 /** Cuts a script into statements. */
 export async function splitStatements(
