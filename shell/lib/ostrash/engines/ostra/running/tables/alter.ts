@@ -11,7 +11,7 @@ import type { ColumnType } from "../../types/column-type";
 import type { ColumnDefinition, ForeignKey, TableDefinition } from "../../types/definitions";
 import { emptyValue } from "../../types/store";
 import { changeStructure, schemaForChange } from "../structure";
-import { createTriggers } from "../triggers";
+import { createTriggers, isAbout } from "../triggers";
 import {
   build,
   buildKeys,
@@ -52,15 +52,13 @@ export function alterTable(
   checkForeignKeys(session, schema, altered.definition);
   const children = changedChildren(session, schema, found.definition, altered);
   const alter = (t: Translation) => {
-    const { columns } = found.definition;
-    const added = altered.definition.columns.filter(({ name }) => !altered.formerNames.has(name));
-    const wider = { ...found.definition, columns: [...columns, ...added] };
-    const texts = keepsRows(t, wider, altered) && addedTexts(session, t, altered.definition, added);
-    if (texts) {
-      for (const text of texts) {
-        session.connection.database.exec(`ALTER TABLE ${found.sql} ADD COLUMN ${text}`);
-      }
-      replaceKeys(session, t, schema, found.definition, altered.definition);
+    const steps = columnSteps(session, t, schema, found.definition, altered);
+    if (steps) {
+      replaceKeys(session, t, schema, found.definition, altered.definition, () => {
+        for (const step of steps) {
+          session.connection.database.exec(`ALTER TABLE ${found.sql} ${step}`);
+        }
+      });
     } else {
       rebuild(session, t, schema, found, altered);
     }
@@ -120,6 +118,37 @@ function changedChildren(
     const isSame = JSON.stringify(foreignKeys) === JSON.stringify(before.foreignKeys);
     return isSame ? [] : [{ before, after: { ...before, foreignKeys } }];
   });
+}
+
+/**
+ * What SQLite itself can do to the columns while all others stay as they are; undefined where the rows
+ * have to be written anew.
+ */
+function columnSteps(
+  session: ServerSession,
+  t: Translation,
+  schema: string,
+  old: TableDefinition,
+  altered: AlteredTable,
+): string[] | undefined {
+  const { definition, formerNames } = altered;
+  const stays = new Set(formerNames.values());
+  const gone = old.columns.filter(({ name }) => !stays.has(name));
+  const added = definition.columns.filter(({ name }) => !formerNames.has(name));
+  const columns = [...old.columns.filter(({ name }) => stays.has(name)), ...added];
+  // A check that goes with its column could no longer be read, and a trigger may still need it.
+  const isNeeded =
+    JSON.stringify(old.checks) !== JSON.stringify(definition.checks) ||
+    t.triggersIn(schema).some(isAbout(old.name));
+  if (gone.length > 0 && isNeeded) return undefined;
+  if (!keepsRows(t, { ...old, columns }, altered)) return undefined;
+  const texts = addedTexts(session, t, definition, added);
+  return (
+    texts && [
+      ...gone.map(({ name }) => `DROP COLUMN ${quoteName(name)}`),
+      ...texts.map((text) => `ADD COLUMN ${text}`),
+    ]
+  );
 }
 
 /** Whether every row is right as it stands: the file alone knows no lengths and no enums. */
@@ -187,6 +216,7 @@ function replaceKeys(
   schema: string,
   old: TableDefinition,
   definition: TableDefinition,
+  changeColumns: () => void,
 ): void {
   const textsOf = (table: TableDefinition) =>
     table.keys.map((key) => keyTexts(t, { ...table, keys: [key] }, "").join());
@@ -194,6 +224,7 @@ function replaceKeys(
   const gone = old.keys.filter((_, index) => !wanted.includes(former[index]));
   const added = definition.keys.filter((_, index) => !former.includes(wanted[index]));
   dropKeys(session, schema, { ...old, keys: gone });
+  changeColumns();
   buildKeys(session, t, schema, { ...definition, keys: added });
 }
 

@@ -170,12 +170,13 @@ it("adds columns and room without writing the rows anew", () => {
     "ALTER TABLE wide ADD n INT, ADD price DECIMAL(5,2) NOT NULL DEFAULT 1.5, ADD note VARCHAR(9) NOT NULL, ADD twice INT AS (id * 2)",
   );
   client.run("ALTER TABLE wide MODIFY name VARCHAR(5) NOT NULL");
+  client.run("ALTER TABLE wide DROP n, ADD n INT UNSIGNED DEFAULT 7");
   expect(write).not.toHaveBeenCalled();
   write.mockRestore();
   client.run("INSERT INTO wide (id, name, note) VALUES (2, 'three', 'x')");
   expect(client.rows("SELECT * FROM wide WHERE price = 1.5")).toEqual([
-    [1, "one", null, "1.50", "", 2],
-    [2, "three", null, "1.50", "x", 4],
+    [1, "one", "1.50", "", 2, 7],
+    [2, "three", "1.50", "x", 4, 7],
   ]);
   expect(client.error("ALTER TABLE wide MODIFY name VARCHAR(4) NOT NULL")).toMatch(/^1265|^1406/);
   client.run("DROP TABLE wide");
