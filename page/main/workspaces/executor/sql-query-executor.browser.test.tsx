@@ -120,6 +120,22 @@ it("goes on after an error only when it may, and tells of it at the line of the 
   expect((await run("DO 1; DO 2")).block.presentation).toMatchObject({ showIndexes: true });
 });
 
+it("runs changes of rows in their order, and none behind one that has failed", async () => {
+  await open(DBType.Ostra);
+  const insertions = [..."abcdefghijklmnopqrstuvwxyz"].map((name, index) => {
+    return `INSERT INTO letters (id, name) VALUES (${index === 20 ? 1 : `${index} + 1`}, '${name}');`;
+  });
+  const { block, summary } = await run(`USE shop;
+CREATE TABLE letters (number INT AUTO_INCREMENT PRIMARY KEY, id INT UNIQUE, name TEXT);
+${insertions.join("\n")}`);
+  expect(summary).toMatchObject({ executedCount: 23, errorCount: 1 });
+  expect(texts(block)).toHaveLength(23);
+  expect(texts(block).at(-1)).toEqual([MessageType.Error, expect.stringMatching(/^Duplicate/)]);
+  const sql = "SELECT GROUP_CONCAT(name ORDER BY number SEPARATOR '') FROM letters";
+  const { rows } = (await connection.backend.execute(sql)) ?? {};
+  expect(rows).toEqual([["abcdefghijklmnopqrst"]]);
+});
+
 it("ends the whole run when it is stopped, whatever goes on after errors", async () => {
   await open(DBType.Sqlite);
   const block =

@@ -1,4 +1,5 @@
 import { errorText, MessageType, QueryType, uuid, type VisualExplainOptions } from "../../../base";
+import type { DataCallback } from "../../../messaging/message-scheduler";
 import type { SqlExecutionResult } from "../../../messaging/shell/db";
 import { ServiceLanguage } from "../../../parsing/common/service-enums";
 import type { ConnectionEntryImpl } from "../../connections/tree/connection-entry";
@@ -44,9 +45,19 @@ export interface StatementRequest {
   pageSize?: number;
   /** The first rows that come take the place of those that this result has. Only for what reads. */
   resultId?: string;
-  /** When it is being found out already. */
-  queryType?: Promise<QueryType>;
+  /** When it is known already. */
+  queryType?: QueryType;
+  /** Shared by statements that are sent without waiting for each other. */
+  series?: { hasFailed: boolean };
+  /** Others of the series are under way. If one fails, it does not run, and says nothing. */
+  follows?: boolean;
 }
+
+/** Statements that change rows alone. Nothing that comes next has to know what came of them. */
+const rowChanges = [QueryType.Delete, QueryType.Insert, QueryType.Replace, QueryType.Update];
+
+/** So many of them keep the server busy while their answers are on the way. */
+const mostAhead = 10;
 
 /** How the run of a block went. */
 export interface ExecutionSummary {
@@ -98,26 +109,47 @@ export class SqlQueryExecutor {
     let errorCount = 0;
     let failure: ExecutionSummary["failure"];
     let routine: string | undefined;
+    const running: { done: Promise<void>; index: number; text: string }[] = [];
+    /** Waits until no more than so many are under way. Answers false when the run is over. */
+    const settle = async (most: number) => {
+      while (running.length > most) {
+        const { done, index, text } = running.shift()!;
+        executedCount++;
+        if (isJavascriptCreateStmt(text)) routine = text;
+        try {
+          await done;
+        } catch (error) {
+          errorCount++;
+          failure = { sql: text, message: errorText(error) };
+          if (!signal.aborted && !options.sourceText) block.markExecutionError(index);
+          // What comes next would be committed without all that came before.
+          const { session } = backend;
+          const isCutOff = !session.isOpen || session.lostTransactions !== lostTransactions;
+          if (!stopOnErrors && !signal.aborted && !isCutOff) continue;
+          await Promise.allSettled(running.splice(0).map((each) => each.done));
+          return false;
+        }
+      }
+      return true;
+    };
+    let series: StatementRequest["series"];
     let ahead = typeOf(block.dialect, statements[0]?.text);
-    for (const [position, { index, line, text }] of statements.entries()) {
-      executedCount++;
-      const queryType = ahead;
+    for (const [position, statement] of statements.entries()) {
+      const { index, line, text } = statement;
+      const queryType = await ahead;
       // Asked for while the server works: a long script would wait twice for each statement.
       ahead = typeOf(block.dialect, statements[position + 1]?.text);
-      if (isJavascriptCreateStmt(text)) routine = text;
-      try {
-        const request = { sql: text, index, line, options, pageSize, queryType };
-        await this.executeQuery(block, request, signal);
-      } catch (error) {
-        errorCount++;
-        failure = { sql: text, message: errorText(error) };
-        if (!signal.aborted && !options.sourceText) block.markExecutionError(index);
-        // What comes next would be committed without all that came before.
-        const { session } = backend;
-        const isCutOff = !session.isOpen || session.lostTransactions !== lostTransactions;
-        if (stopOnErrors || signal.aborted || isCutOff) break;
-      }
+      const isRowChange = stopOnErrors && rowChanges.includes(queryType);
+      if (!(await settle(isRowChange && series ? mostAhead - 1 : 0))) break;
+      series = isRowChange ? (series ?? { hasFailed: false }) : undefined;
+      const follows = running.length > 0;
+      const request = { sql: text, index, line, options, pageSize, queryType, series, follows };
+      const done = this.executeQuery(block, request, signal);
+      // Looked at when it is its turn.
+      done.catch(() => {});
+      running.push({ done, index, text });
     }
+    await settle(0);
     const statementCount = isSingle ? 0 : statements.length;
     return { statementCount, executedCount, errorCount, startTime, failure, routine };
   }
@@ -150,8 +182,11 @@ export class SqlQueryExecutor {
     const results = new StatementResults(block, statement, dbType, this.texts, request.resultId);
     try {
       if (request.resultId && !statement.origin.repeatable) throw new Error(notRepeated);
-      await this.doExecution(statement, results, signal);
+      await this.doExecution(statement, results, signal, request.follows);
     } catch (failure) {
+      const { series } = request;
+      if (series?.hasFailed) throw failure;
+      if (series) series.hasFailed = true;
       const error = statementError(failure, request.line ?? 1);
       await this.showFailure(block, request, error, results.resultId);
       if (error.code === notOffloaded) await this.showOffloadTrace(block, statement);
@@ -272,19 +307,21 @@ export class SqlQueryExecutor {
     statement: StatementExecution,
     results: StatementResults,
     signal: AbortSignal,
+    follows = false,
   ): Promise<void> {
     const { backend } = this.connection;
     const { params, query } = statement;
     let taken: Promise<void> = Promise.resolve();
+    const take: DataCallback = ({ result }) => {
+      // The next packet doesn't wait for this one, so they queue here.
+      taken = taken.then(async () => {
+        results.add(await this.withColumns(result as SqlExecutionResult, statement, results));
+      });
+      return true;
+    };
     try {
       const outcome = await stoppable(backend, signal, () =>
-        backend.execute(query, params, undefined, ({ result }) => {
-          // The next packet doesn't wait for this one, so they queue here.
-          taken = taken.then(async () => {
-            results.add(await this.withColumns(result as SqlExecutionResult, statement, results));
-          });
-          return true;
-        }),
+        backend.execute(query, params, undefined, take, undefined, undefined, follows),
       );
       if (!outcome) throw new Error("The connection is closed.");
       await taken;

@@ -12,8 +12,10 @@ export async function executeStatement(
   forPage = false,
 ): Promise<void> {
   const params = args.has("params") ? args.list("params") : [];
-  const packetSize = Number(args.optionalRecord("options")?.row_packet_size ?? usualPacketSize);
+  const { follows, row_packet_size: packetSizeGiven } = args.optionalRecord("options") ?? {};
+  const packetSize = Number(packetSizeGiven ?? usualPacketSize);
   if (!(packetSize >= 1)) throw new Error("The packet size must be 1 or more.");
   const onPacket = (json: Buffer[]) => request.sendJson(json);
-  await session.execute(args.text("sql"), params, packetSize, onPacket, forPage);
+  const kind = { follows: follows === true, forPage };
+  await session.execute(args.text("sql"), params, packetSize, onPacket, kind);
 }

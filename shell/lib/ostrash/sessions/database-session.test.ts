@@ -206,6 +206,24 @@ it("stops a statement that was sent in the same breath", async () => {
   await expect.poll(() => backend.lines.find((line) => line.includes('"long"'))).toContain("1201");
 });
 
+it("runs nothing that was sent along behind a stopped statement, but what is sent anew", async () => {
+  const file = await openSqlite(backend, "create table t (a)");
+  const execute = (sql: string, follows = false) => {
+    const session = { module_session_id: file.moduleSessionId };
+    return backend.run("gui.sqlEditor.execute", { ...session, sql, options: { follows } });
+  };
+  const long = execute(`${numbers(5_000_000_000)} insert into t select i from n`);
+  const behind = [1, 2].map((value) => execute(`insert into t values (${value})`, true));
+  const stopped = [long, ...behind].map((each) =>
+    expect(each).rejects.toMatchObject({ code: 1201 }),
+  );
+  await file.run("kill_query");
+  await Promise.all(stopped);
+  await execute("insert into t values (3)");
+  await execute("insert into t values (4)", true);
+  expect(await file.rows("select a from t")).toEqual([[3], [4]]);
+});
+
 it("leaves no connection open in a session that was closed while it opened", async () => {
   const session = await backend.run("gui.sqlEditor.start_session");
   const opening = backend.run("gui.sqlEditor.open_connection", { ...session, db_connection_id: 1 });

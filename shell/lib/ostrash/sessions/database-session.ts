@@ -89,6 +89,8 @@ export class DatabaseSession {
   private state = newState;
   private lostTransactions = 0;
   private readonly waitingStatements = new Set<{ stopped: boolean }>();
+  /** A statement has failed or was stopped, so that those sent along behind it are not meant any more. */
+  private isBrokenOff = false;
   /** Calls wait for the one before, so that a stop meets only the statement that runs. */
   private queue: Promise<unknown> = Promise.resolve();
 
@@ -169,21 +171,26 @@ export class DatabaseSession {
     return this.inTurn(() => this.send("accounts", [name, ...args])) as never;
   }
 
+  /** `follows`: only when the statement before has succeeded. */
   async execute(
     sql: string,
     params: unknown[],
     packetSize: number,
     onPacket: PacketReceiver,
-    forPage = false,
+    { follows = false, forPage = false } = {},
   ): Promise<void> {
     const waiting = { stopped: false };
     this.waitingStatements.add(waiting);
     const done = this.inTurn(async () => {
       this.waitingStatements.delete(waiting);
-      if (waiting.stopped) throw interruption();
+      this.isBrokenOff = waiting.stopped || (follows && this.isBrokenOff);
+      if (this.isBrokenOff) throw interruption();
       this.statement = { sql, startedAt: Date.now() };
       try {
         await this.send("execute", [sql, params, packetSize, forPage], onPacket);
+      } catch (error) {
+        this.isBrokenOff = true;
+        throw error;
       } finally {
         this.statement.endedAt = Date.now();
       }
@@ -196,6 +203,7 @@ export class DatabaseSession {
    * that is deep in the engine can only be ended with its process, and the session opens anew.
    */
   async stopStatement(): Promise<void> {
+    this.isBrokenOff = true;
     const call = this.running;
     if (call?.name !== "execute" && call?.name !== "explain") {
       // A stop can overtake the statement that it is meant for.
