@@ -49,6 +49,7 @@ export class PresentationInterface implements ResultOwner {
 
   executionEnded(): void {
     this.run.note("end");
+    this.showNews();
     const { output, sets } = this.data;
     announce(sets.at(-1)?.executionInfo?.text ?? "");
     announce(output.at(-1)?.content ?? "");
@@ -110,11 +111,15 @@ export class PresentationInterface implements ResultOwner {
     }
     for (const listener of this.listeners) listener();
     if (this.loadingState === LoadingState.Idle) return;
-    this.timer = setTimeout(() => {
-      this.timer = undefined;
-      if (this.hasNews) this.changed();
-      this.hasNews = false;
-    }, newsPause);
+    const isLong = this.data.output.length > longOutput;
+    this.timer = setTimeout(this.showNews, isLong ? longPause : newsPause);
+  };
+
+  private readonly showNews = (): void => {
+    clearTimeout(this.timer);
+    this.timer = undefined;
+    if (this.hasNews) this.changed();
+    this.hasNews = false;
   };
 
   /** Tells when the results, or the way to show them, have changed. */
@@ -142,6 +147,10 @@ export class PresentationInterface implements ResultOwner {
 
 /** In milliseconds. */
 const newsPause = 250;
+/** Nobody reads along any more, and drawing would take its time from the run. */
+const longPause = 1000;
+/** So many texts. */
+const longOutput = 200;
 
 /** For rows that no statement can be asked for again. */
 const unknownOrigin: Origin = { sql: "", options: {}, schema: "", repeatable: false };
