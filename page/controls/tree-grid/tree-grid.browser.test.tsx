@@ -574,6 +574,34 @@ test("the keys reach every cell of a wide result, and the wheel leaves it where 
   await expect.poll(() => [area.scrollTop, area.scrollHeight]).toEqual([end - 100, 500 * 24]);
 });
 
+test("a wide result makes the cells in view alone, wherever it is scrolled", async () => {
+  const formatter = vi.fn(
+    (cell: CellComponent) => `${cell.getRow().getPosition()} ${cell.getField()}`,
+  );
+  const columns = Array.from({ length: 300 }, (_, index) => {
+    return { title: `${index}`, field: `${index}`, width: 100, formatter };
+  });
+  const options = { hasCurrentCell: true, renderHorizontal: "virtual", rowHeight: 24 } as const;
+  const { area } = await show({ columns, tableData: numbered(2000), options });
+  const { left, top } = area.getBoundingClientRect();
+  const places = [
+    [0, 120],
+    [120, 240],
+    [5000, 200],
+    [5300, 30_000],
+    [28_900, 30_120],
+    [28_700, 30_000],
+    [0, 0],
+  ];
+  for (const [x, y] of places) {
+    area.scrollTo(x, y);
+    const expected = `${Math.floor((y + 30) / 24) + 1} ${Math.floor((x + 150) / 100)}`;
+    const shown = () => document.elementFromPoint(left + 150, top + 30)?.textContent;
+    await expect.poll(shown).toBe(expected);
+  }
+  expect(formatter.mock.calls.length).toBeLessThan(300 * 40);
+});
+
 test("a column keeps its width when rows come while the user drags its edge", async () => {
   const { host, update } = await show({ tableData: numbered(50) });
   const edge = host.querySelector<HTMLElement>(".tabulator-col-resize-handle")!;
