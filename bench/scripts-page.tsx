@@ -20,13 +20,14 @@ const timeOf = async (work: () => Promise<unknown>) => {
 const insertions = (count: number) =>
   Array.from({ length: count }, (_, index) => `INSERT INTO t (name) VALUES ('row ${index}');`);
 
-/** What a script takes for each statement, at its beginning and at its end, and the backend alone. */
+/** Milliseconds for a script in an editor that shows its output, and for the backend alone. */
 async function runStatements(count: number) {
   const document = new ScriptDocument(documentPlace(connection));
   // The first run waits for the grammars.
   document.state.model.setValue("SELECT 1;");
   await document.runner.run(document.contexts.last);
-  document.state.model.setValue(insertions(count).join("\n"));
+  const statements = insertions(count);
+  document.state.model.setValue(statements.join("\n"));
   const block = document.contexts.last;
   const { presentation } = block;
   const host = page.body.appendChild(page.createElement("div"));
@@ -34,26 +35,14 @@ async function runStatements(count: number) {
   const root = createRoot(host);
   const { resultHandlers } = document;
   root.render(<ResultArea contextId={block.id} {...{ presentation, resultHandlers }} />);
-
-  const times: number[] = [];
-  const ran = document.runner.executor.executeQuery.bind(document.runner.executor);
-  document.runner.executor.executeQuery = async (...values) => {
-    times.push(await timeOf(() => ran(...values)));
-  };
-  await document.runner.run(block);
+  const all = await timeOf(() => document.runner.run(block));
   root.unmount();
+  host.remove();
   await document.end();
-  const statements = insertions(200);
   const alone = await timeOf(async () => {
     for (const sql of statements) await backend.execute(sql);
   });
-  const middle = (list: number[]) => list.sort((a, b) => a - b)[Math.floor(list.length / 2)];
-  const part = Math.floor(count / 4);
-  return {
-    first: middle(times.slice(0, part)),
-    last: middle(times.slice(-part)),
-    alone: alone / statements.length,
-  };
+  return { all, alone };
 }
 
 /** Saves a notebook with many rows and opens it again. */

@@ -10,12 +10,22 @@ export async function run() {
   const plugins = config.plugins.map((plugin) => ({ ...plugin, transformIndexHtml: undefined }));
   const measure = async ({ load, page }) => {
     await load("runStatements");
-    const { alone, first, last } = await page.evaluate("runStatements(2_000)");
+    const short = await page.evaluate("runStatements(1_000)");
+    const long = await page.evaluate("runStatements(2_000)");
     const { packed, read, size, written } = await page.evaluate("saveNotebook(50_000)");
-    const perStatement = "script of 2,000 INSERTs, each";
     return [
-      { name: `${perStatement} at the beginning`, value: first, unit: "ms", ratio: first / alone },
-      { name: `${perStatement} at the end`, value: last, unit: "ms", ratio: last / alone },
+      {
+        name: "script of 1,000 INSERTs, beside one request after the other",
+        value: short.all,
+        unit: "ms",
+        ratio: short.all / short.alone,
+      },
+      {
+        name: "script of 2,000 INSERTs, beside that of 1,000",
+        value: long.all,
+        unit: "ms",
+        ratio: long.all / short.all,
+      },
       { name: "notebook of 50,000 rows", value: size, unit: "MB" },
       { name: "notebook of 50,000 rows: written", value: written, unit: "ms" },
       { name: "notebook of 50,000 rows: packed for the host", value: packed, unit: "ms" },
