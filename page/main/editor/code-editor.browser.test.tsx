@@ -220,6 +220,14 @@ it("keeps the blocks of a notebook apart while they change", async () => {
           backend.getTopForLineNumber(line) - backend.getBottomForLineNumber(line - 1),
       );
   expect(gaps()).toEqual([12, 12]);
+  const code = backend.getDomNode()!.querySelector(".view-lines")!;
+  const top = backend.getBottomForLineNumber(1);
+  const lines: number[] = [];
+  for (const y of [2, 10, 10, 2, 2]) {
+    await userEvent.click(code, { position: { x: 60, y: top + y } });
+    lines.push(backend.getPosition()!.lineNumber);
+  }
+  expect(lines).toEqual([1, 2, 2, 1, 1]);
   backend.updateOptions({ wordWrap: "on" });
   backend.setPosition({ lineNumber: 1, column: 10 });
   backend.trigger("keyboard", "type", { text: `\n${"word ".repeat(200)}` });

@@ -131,6 +131,7 @@ export class CodeEditor extends ComponentBase<CodeEditorProperties> {
     });
     const listeners = [
       component.onDidChangeCursorPosition(this.handleCaretMove),
+      component.onMouseDown(this.goBesideGap),
       component.onDidFocusEditorText(this.followLanguage),
       component.onDidPaste(({ range }) => this.divideAt(range)),
       ...replaceAddedBrackets(component),
@@ -418,6 +419,15 @@ export class CodeEditor extends ComponentBase<CodeEditorProperties> {
     // The gaps between the blocks have taken the caret out of view.
     backend.revealPosition(backend.getPosition()!);
   }
+
+  /** A press between two blocks: the editor itself goes to the side where the caret is not yet. */
+  private goBesideGap = ({ event, target }: editor.IEditorMouseEvent): void => {
+    const isZone = target.type === monaco.editor.MouseTargetType.CONTENT_VIEW_ZONE;
+    if (!isZone || !event.leftButton || event.shiftKey) return;
+    const above = { lineNumber: target.detail.afterLineNumber, column: 1 };
+    if (!this.zones?.of(this.contexts?.contextFromPosition(above)))
+      this.backend?.setPosition(target.position);
+  };
 
   /** Results stay in view when long lines are scrolled. */
   private readonly placeResults = (): void => {
