@@ -75,9 +75,14 @@ async function designView(
 ): Promise<readonly CdmEntry[] | undefined> {
   const { backend } = entry.connection!;
   let changed: CdmEntry[] | undefined;
+  const fail = (reason: string) =>
+    void ui.showErrorMessage(`Error while creating the duality view: ${reason}`);
+  // Without a session the record would be one of empty texts.
+  if (!backend.hasSession) {
+    fail("The connection is not open.");
+    return undefined;
+  }
   try {
-    // Without a session the record would be one of empty texts.
-    if (!backend.hasSession) throw new Error("The connection is not open.");
     await requisitions.execute("showJdvObjectDialog", {
       jdvViewInfo: await read(),
       createView,
@@ -87,7 +92,8 @@ async function designView(
       },
     });
   } catch (error) {
-    void ui.showErrorMessage(`Error while creating the duality view: ${errorText(error)}`);
+    // Who has closed the connection meanwhile wants no view there.
+    if (backend.hasSession) fail(errorText(error));
   }
   return changed;
 }

@@ -172,6 +172,9 @@ it("divides what is pasted at its switches of language", async () => {
   backend!.trigger("keyboard", "paste", { text: "\n\\js\na();\n\\sql\nSELECT 3;".repeat(9) });
   const caret = () => backend!.getScrolledVisiblePosition(backend!.getPosition()!)!.top;
   await expect.poll(caret).toBeLessThan(500);
+  backend!.trigger("keyboard", "undo", null);
+  backend!.trigger("keyboard", "redo", null);
+  await expect.poll(caret).toBeLessThan(500);
   await end();
 });
 

@@ -454,7 +454,9 @@ export class CodeEditor extends ComponentBase<CodeEditorProperties> {
     return concernsEditor;
   };
 
-  private readonly handleModelChange = (): void => {
+  private readonly handleModelChange = ({ isRedoing }: editor.IModelContentChangedEvent): void => {
+    // The gaps of blocks that are there again have taken the caret out of view.
+    if (isRedoing) this.backend?.revealPosition(this.backend.getPosition()!);
     requisitions.executeRemote("editorChanged");
     this.props.onModelChange?.();
   };
