@@ -16,6 +16,7 @@ import {
   type EditorState,
   mixedLanguage,
 } from "./editor-model";
+import { optionsFromSettings } from "./editor-options";
 import { monaco } from "./monaco";
 import { DynamicSymbolTable } from "./symbols/dynamic-symbol-table";
 
@@ -466,5 +467,27 @@ it("edits the line of a dump without handing all of it to the browser", async ()
   expect(handedOver().length).toBeLessThan(5000);
   await userEvent.keyboard("x");
   expect(state.model.getValue()).toBe("x");
+  await end();
+});
+
+it("shows some more of a long line, and wraps none of a dump", async () => {
+  const text = `${"(1, 'a'),".repeat(60_000)}\n`.repeat(2);
+  const state = createEditorState(text, "ostra", { tabId: "test" });
+  const { editor, end } = await showEditor(state);
+  const read = (() => "on") as <Value>() => Value;
+  const wrapOf = (model: EditorState["model"]) =>
+    optionsFromSettings(read, { allowSoftWrap: true }, model).wordWrap;
+  expect(wrapOf(state.model)).toBe("off");
+
+  const { backend } = editor.current!;
+  const { stopRenderingLineAfter } = monaco.editor.EditorOption;
+  backend!.revealPosition({ lineNumber: 1, column: 10_000 });
+  await page
+    .getByText(/^Show more/)
+    .first()
+    .click();
+  expect(backend!.getOption(stopRenderingLineAfter)).toBe(20_000);
+  state.model.setValue("SELECT 1");
+  expect(wrapOf(state.model)).toBe("on");
   await end();
 });

@@ -17,7 +17,7 @@ import { SQLExecutionContext } from "./blocks/sql-execution-context";
 import { type ActionTarget, addActions } from "./editor-actions";
 import { type EditorModel, type EditorState, mixedLanguage } from "./editor-model";
 import { type EditorLook, editorOptions, optionsFromSettings } from "./editor-options";
-import { matchBracketsInShortLines } from "./long-texts";
+import { matchBracketsInShortLines, showMoreOfLongLines } from "./long-texts";
 import { monaco } from "./monaco";
 import { ResultArea } from "./results/result-area";
 import { ResultZones } from "./results/result-zone";
@@ -116,7 +116,7 @@ export class CodeEditor extends ComponentBase<CodeEditorProperties> {
     const isTerminal = this.model.editorMode === EditorMode.Terminal;
     const component = monaco.editor.create(this.hostRef.current!, {
       ...editorOptions(this.props, isMixed, isTerminal),
-      ...optionsFromSettings(Settings.get, this.props),
+      ...optionsFromSettings(Settings.get, this.props, this.model),
       model: null,
       automaticLayout: true,
       extraEditorClassName: `codeEditor decorationSet-${Settings.get("editor.theming.decorationSet", "standard")}`,
@@ -138,6 +138,7 @@ export class CodeEditor extends ComponentBase<CodeEditorProperties> {
       ...followReadersOnly(component),
       followTabKey(component),
       matchBracketsInShortLines(component),
+      showMoreOfLongLines(component),
       component.onDidScrollChange(
         ({ scrollLeftChanged }) => scrollLeftChanged && this.placeResults(),
       ),
@@ -356,6 +357,7 @@ export class CodeEditor extends ComponentBase<CodeEditorProperties> {
     const { viewState } = this.props.savedState;
     const component = this.backend!;
     this.shown = new Lifetime();
+    component.updateOptions(optionsFromSettings(Settings.get, this.props, model));
     component.setModel(model);
     const listener = model.onDidChangeContent(this.handleModelChange);
     this.shown.own(() => listener.dispose());
@@ -450,7 +452,8 @@ export class CodeEditor extends ComponentBase<CodeEditorProperties> {
 
   private readonly followSettings = (change?: { key: string }): boolean => {
     const concernsEditor = !change || /^(editor|dbEditor)\./.test(change.key);
-    if (concernsEditor) this.backend?.updateOptions(optionsFromSettings(Settings.get, this.props));
+    if (concernsEditor)
+      this.backend?.updateOptions(optionsFromSettings(Settings.get, this.props, this.model));
     return concernsEditor;
   };
 

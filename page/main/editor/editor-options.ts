@@ -1,5 +1,6 @@
 import type { editor } from "monaco-editor";
 import { codeEditorDefaults } from "../../app/code-editor/language-records";
+import { canWrap } from "./long-texts";
 
 /** How the owner of an editor wants it to look and behave. */
 export interface EditorLook {
@@ -27,10 +28,11 @@ type ReadSetting = <Value>(path: string, defaultValue: Value) => Value;
 export function optionsFromSettings(
   read: ReadSetting,
   { allowSoftWrap, minimap }: EditorLook,
+  model: editor.ITextModel,
 ): editor.IEditorOptions {
   const showsHidden = read("editor.showHidden", false);
   const hasMinimap = read("editor.showMinimap", true) && read("dbEditor.useMinimap", false);
-  const wordWrap = allowSoftWrap ? read("editor.wordWrap", "off") : "off";
+  const wordWrap = allowSoftWrap && canWrap(model) ? read("editor.wordWrap", "off") : "off";
   return {
     wordWrap,
     // For screen readers, the component would wrap the long lines of a dump all the same, for a minute.

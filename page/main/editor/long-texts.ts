@@ -1,7 +1,17 @@
 import type { editor, IDisposable } from "monaco-editor";
+import { monaco } from "./monaco";
 
 /** Lines of more characters are data, as dumps have them. The component does not colour them either. */
 const longLine = 20_000;
+
+/** To wrap more characters in long lines, the component would take many seconds. */
+const longestWrapped = 1_000_000;
+
+/** Whether a text may be wrapped when the user wants that. The lines of a dump are not. */
+export function canWrap(model: editor.ITextModel): boolean {
+  const length = model.getValueLength();
+  return length <= longestWrapped || length / model.getLineCount() < 1000;
+}
 
 /** Spares the editor component work that it would do with each key, and that grows with the text. */
 export function shortenWork(model: editor.ITextModel): void {
@@ -37,5 +47,15 @@ export function matchBracketsInShortLines(component: editor.ICodeEditor): IDispo
     if (isLong === length > longLine) return;
     isLong = !isLong;
     component.updateOptions({ matchBrackets: isLong ? "never" : "always" });
+  });
+}
+
+/** "Show more" would draw all of a long line, which ends the page. So it shows some more each time. */
+export function showMoreOfLongLines(component: editor.ICodeEditor): IDisposable {
+  return component.onMouseDown(({ target }) => {
+    const shown = component.getOption(monaco.editor.EditorOption.stopRenderingLineAfter);
+    if (target.type !== monaco.editor.MouseTargetType.CONTENT_TEXT) return;
+    if (shown < 0 || target.position.column < shown) return;
+    component.updateOptions({ stopRenderingLineAfter: shown + 10_000 });
   });
 }
