@@ -85,6 +85,15 @@ it.each([
   ]);
 });
 
+it("fills a column that a lenient statement leaves out as far as its type is wide", () => {
+  client.run("SET sql_mode = ''");
+  client.run("CREATE TABLE codes (id INT, code BINARY(3) NOT NULL)");
+  client.run("INSERT INTO codes (id) VALUES (1)");
+  expect(client.value("SELECT HEX(code) FROM codes")).toBe("000000");
+  client.run("DROP TABLE codes");
+  client.run("SET sql_mode = DEFAULT");
+});
+
 it("takes over what another column holds, but for what its own refuses", () => {
   client.run("CREATE TABLE s (v TINYINT, day DATE)");
   client.run("CREATE TABLE d (v TINYINT NOT NULL, day DATE)");

@@ -104,7 +104,8 @@ export function translateWith(
     const twice = twiceIn(columns);
     if (twice !== undefined) throw serverError("duplicateColumn", twice);
     const list = columns.map((column) => quoteName(column.name)).join(", ");
-    return `${sql}(${list}) AS (${translated.sql})`;
+    const once = isForOnce(translated.sql) ? "MATERIALIZED " : "";
+    return `${sql}(${list}) AS ${once}(${translated.sql})`;
   });
   return `WITH ${common!.recursive ? "RECURSIVE " : ""}${parts.join(", ")} `;
 }
@@ -152,7 +153,13 @@ function translateSelect(t: Translation, query: Select & QueryTail, scope: Scope
   if (t.around.onlyFullGroups) checkGroups(scope, plain, names);
   const groups = group !== undefined || query.items.some((item) => isAggregate(item.expression));
   // SQLite knows HAVING only for groups; without any it filters rows like WHERE.
-  const filters = [where, groups ? undefined : having].filter((one) => one !== undefined);
+  const filter = groups ? undefined : having;
+  const filtered = items
+    .map(({ piece }) => piece.sql)
+    .filter((sql) => isForOnce(sql) && filter?.includes(sql));
+  const filters = [where, filtered.length > 0 ? undefined : filter].filter(
+    (one) => one !== undefined,
+  );
   const list = items
     .map(({ piece, column }) => {
       const sql = query.distinct ? collated(piece) : piece.sql;
@@ -166,12 +173,13 @@ function translateSelect(t: Translation, query: Select & QueryTail, scope: Scope
     const rows = sortedFirst(t, scope, query, items, rest);
     return { sql: `SELECT ${list} FROM ${rows}`, columns, keys };
   }
-  // SQLite would work these out once for the groups and again for what is shown of them.
-  const once = (groupPieces ?? []).map(({ sql }) => sql).filter(isForOnce);
+  // SQLite would work these out once for the groups or for HAVING, and again for what is shown.
+  const once = [...(groupPieces ?? []).map(({ sql }) => sql).filter(isForOnce), ...filtered];
   const named = (sql: string) =>
     once.reduce((text, one, index) => text.replaceAll(one, `"~group${index}"`), sql);
   const end = named(
-    (group ? ` GROUP BY ${group.join(", ")}` : "") +
+    (filtered.length > 0 ? ` WHERE ${filter}` : "") +
+      (group ? ` GROUP BY ${group.join(", ")}` : "") +
       (groups && having !== undefined ? ` HAVING ${having}` : "") +
       (windows.length > 0 ? ` WINDOW ${windows.join(", ")}` : "") +
       order,
@@ -180,7 +188,8 @@ function translateSelect(t: Translation, query: Select & QueryTail, scope: Scope
     const shown = `SELECT ${query.distinct ? "DISTINCT " : ""}${named(values)}`;
     if (once.length === 0) return shown + rest + end;
     const more = once.map((sql, index) => `${sql} AS "~group${index}"`);
-    const rows = rowsFirst(scope, shown + end, "such groups of random values", rest, more);
+    const what = "random values or variables that such a query uses twice";
+    const rows = rowsFirst(scope, shown + end, what, rest, more);
     return `${shown} FROM ${rows}${end}`;
   };
   const pieces = items.map(({ piece }) => piece);
@@ -514,11 +523,9 @@ export function translateSource(t: Translation, source: TableSource, scope: Scop
       if (source.columns.length > 0 && source.columns.length !== columns.length) {
         throw serverError("viewColumns");
       }
-      // SQLite would leave out a column that nobody reads, and with it what the variable gets.
-      const isNeeded = source.query.kind === "select" && setsVariables(source.query);
       return addDerived(
         scope,
-        isNeeded ? materialized(sql) : sql,
+        sql,
         renamed(columns, source.columns),
         { name: source.alias, keys: source.columns.length > 0 ? undefined : keys?.() },
         source.columns.length > 0,
@@ -557,9 +564,11 @@ function addDerived(
     ? columns.map((column, index) => ({ ...column, origin: `~${index}` }))
     : columns;
   const { sql: alias } = scope.add({ ...name, columns: own });
-  if (!renames && !twice) return `(${sql}) AS ${alias}`;
+  // SQLite would work these out again for each mention of their column, and not at all without any.
+  const rows = isForOnce(sql) ? materialized(sql) : sql;
+  if (!renames && !twice) return `(${rows}) AS ${alias}`;
   const list = own.map((column) => quoteName(column.origin ?? column.name)).join(", ");
-  return `(WITH "~t"(${list}) AS (${sql}) SELECT * FROM "~t") AS ${alias}`;
+  return `(WITH "~t"(${list}) AS (${rows}) SELECT * FROM "~t") AS ${alias}`;
 }
 
 function translateTable(

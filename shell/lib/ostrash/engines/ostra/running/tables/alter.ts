@@ -192,7 +192,7 @@ function addedTexts(
   const t = session.translation({ sql: "", parameters: [] });
   const texts = added.map((column) => {
     const text = columnText(lasting, definition, column);
-    if (column.generated) return column.generated.stored ? undefined : text;
+    if (column.generated) return column.generated.stored || !column.nullable ? undefined : text;
     const value = firstValue(t, column);
     const isLiteral = /^(-?[\d.]+|x?'([^']|'')*')$/.test(value);
     if (column.autoIncrement || !(isLiteral || value === "NULL")) return undefined;

@@ -75,12 +75,11 @@ function renameTable(
   // What refers to the table is to follow its name, which SQLite does not in its old way.
   database.pragma("legacy_alter_table = off");
   // SQLite takes a name that differs in its case alone for the same.
-  for (const [from, to] of [
-    [table.name, "~new"],
-    ["~new", name],
-  ]) {
+  const rename = (from: string, to: string) =>
     database.exec(`ALTER TABLE ${alias}.${quoteName(from)} RENAME TO ${quoteName(to)}`);
-  }
+  const isSame = sameName(table.name, name);
+  if (isSame) rename(table.name, "~new");
+  rename(isSame ? "~new" : table.name, name);
   schemas.remove(schema, "table", table.name);
   schemas.save(schema, "table", renamed);
   for (const trigger of triggers) {

@@ -179,6 +179,8 @@ it("adds columns and room without writing the rows anew", () => {
     [2, "three", "1.50", "x", 4, 7],
   ]);
   expect(client.error("ALTER TABLE wide MODIFY name VARCHAR(4) NOT NULL")).toMatch(/^1265|^1406/);
+  const empty = "ALTER TABLE wide ADD one INT AS (NULLIF(id, 2)) NOT NULL";
+  expect(client.error(empty)).toBe("1048: Column 'one' cannot be null");
   client.run("DROP TABLE wide");
 });
 
