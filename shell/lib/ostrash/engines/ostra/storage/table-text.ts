@@ -1,10 +1,11 @@
 import { readExpression } from "../reading/expressions";
 import { rowNumberColumn } from "../translating/changes";
-import { collated, ignoresCase, isLongDecimal, sortable } from "../translating/comparisons";
+import { fitted } from "../translating/column-values";
+import { collated, ignoresCase, sortable } from "../translating/comparisons";
 import { expression } from "../translating/expressions";
 import { tableColumns } from "../translating/queries";
 import { Scope, sameName } from "../translating/scope";
-import { type Piece, quoteName, quoteText, type Translation } from "../translating/translation";
+import { type Piece, quoteName, type Translation } from "../translating/translation";
 import { type ColumnType, familyOf } from "../types/column-type";
 import type {
   ColumnDefinition,
@@ -75,17 +76,18 @@ export function columnText(
   }
   parts.push(storageOf(column.type));
   if (column.generated) {
-    const { type } = column;
     const { stored, expression: text } = column.generated;
-    const value = lasting(t, definition, text);
-    const isRounded = !stored && familyOf(type) === "decimal" && !isLongDecimal(type);
-    const target = { type, column: column.name, nullable: true, strict: t.around.strict };
-    const kept = stored
-      ? t.call("store", value, quoteText(JSON.stringify(target)), "1")
-      : isRounded
-        ? `round(${value}, ${type.scale ?? 0})`
-        : value;
-    parts.push(`GENERATED ALWAYS AS (${kept}) ${stored ? "STORED" : "VIRTUAL"}`);
+    const target = { ...column, nullable: true };
+    const write = (piece: Piece) => fitted(t, piece, target, 1, false);
+    const value = lasting(t, definition, text, write);
+    if (stored) parts.push(`GENERATED ALWAYS AS (${value}) STORED`);
+    else {
+      // What does not fit is refused when a row is written, and no longer when somebody reads it.
+      t.lenient = true;
+      parts.push(`GENERATED ALWAYS AS (${lasting(t, definition, text, write)}) VIRTUAL`);
+      t.lenient = false;
+      parts.push(`CHECK (typeof(${value}) <> '')`);
+    }
   }
   if (!column.nullable) {
     parts.push("NOT NULL");

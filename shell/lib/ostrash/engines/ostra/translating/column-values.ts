@@ -60,7 +60,11 @@ export function fitted(
       ? longValue(t, value)
       : writeValue(value);
   }
-  const isSame = piece.declared && JSON.stringify(piece.type) === JSON.stringify(column.type);
+  // What older servers worked out for a column may not fit its type.
+  const isSame =
+    piece.declared &&
+    !piece.declared.generated &&
+    JSON.stringify(piece.type) === JSON.stringify(column.type);
   const mayBeZero = noZeroDates && isTemporal(column.type) && familyOf(column.type) !== "time";
   if (isSame && target.nullable && !mayBeZero) return piece.sql;
   const made = t.call(
@@ -102,7 +106,9 @@ export function defaultOf(
     now.arguments.push({ kind: "literal", type: "integer", value: given.digits, start: 0, end: 0 });
     return expression(t, new Scope(t.outer), now).sql;
   }
-  if (given?.kind === "bits") return String(BigInt(`0b${given.value || "0"}`));
+  if (given?.kind === "bits") {
+    return stored(t, { sql: "", constant: BigInt(`0b${given.value || "0"}`) }, column, row);
+  }
   if (given && isStamp(column.type)) {
     // The definition tells it as the file does.
     const target = { type: column.type, column: column.name, nullable: true, strict: false };

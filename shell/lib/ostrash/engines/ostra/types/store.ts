@@ -329,7 +329,7 @@ function storedTemporal(value: Value, target: StoreTarget, row: number): Value {
     const isTooLong = micros !== null && (micros > longestDuration || micros < -longestDuration);
     if (micros === null || isTooLong) {
       refuseKind("time", value, target, row);
-      if (micros === null) return "00:00:00";
+      if (micros === null) return emptyValue(target.type);
     }
     const unit = 10n ** BigInt(6 - length);
     return formatDuration(((micros + (micros < 0n ? -unit : unit) / 2n) / unit) * unit, length);
@@ -338,7 +338,7 @@ function storedTemporal(value: Value, target: StoreTarget, row: number): Value {
   const isBeyond = name === "timestamp" && moment !== null && !fitsTimestamp(moment, zone);
   if (!moment || isBeyond || (target.noZeroDates && moment.month === 0)) {
     refuseKind(name === "date" ? "date" : "datetime", value, target, row);
-    return name === "date" ? "0000-00-00" : "0000-00-00 00:00:00";
+    return emptyValue(target.type);
   }
   return name === "date" ? formatDate(moment) : formatOf(name)(roundMoment(moment, length), length);
 }

@@ -251,8 +251,9 @@ function rebuild(
     const former = formerNames.get(column.name);
     const before = old.definition.columns.find((one) => one.name === former);
     if (!before) return firstValue(t, column);
-    const { name, nullable, type } = before;
-    if ((column.nullable || !nullable) && sameType(column.type, type)) return quoteName(name);
+    const { generated, name, nullable, type } = before;
+    if (!generated && (column.nullable || !nullable) && sameType(column.type, type))
+      return quoteName(name);
     return stored(t, { sql: shown(t, quoteName(name), type), type, declared: before }, column, 1);
   });
   const names = columns.map((column) => quoteName(column.name)).join(", ");

@@ -113,6 +113,18 @@ it("checks what a stored generated column comes to", () => {
   expect(client.rows("SELECT * FROM t")).toEqual([[60, 120, "60x"]]);
 });
 
+it("brings what a column is worked out from to the column's type", () => {
+  const columns = `id INT PRIMARY KEY, n INT, m DECIMAL(8,2), at DATETIME, third INT AS (n / 3),
+    code VARCHAR(3) AS (CONCAT(n, 'x')), price VARCHAR(9) AS (m), day DATE AS (at), KEY (third)`;
+  client.run(`CREATE TABLE worked_out (${columns})`);
+  client.run("INSERT INTO worked_out (id, n, m, at) VALUES (1, 5, 1.5, '2024-01-31 10:20:30')");
+  expect(client.error("INSERT INTO worked_out (id, n) VALUES (2, 500)")).toMatch(/^1406:/);
+  client.run("CREATE TABLE copied (third INT, code VARCHAR(3), price VARCHAR(9), day DATE)");
+  client.run("INSERT INTO copied SELECT third, code, price, day FROM worked_out WHERE third = 2");
+  expect(client.rows("SELECT * FROM copied")).toEqual([[2, "5x", "1.50", "2024-01-31"]]);
+  expect(client.error("ALTER TABLE worked_out ADD tiny TINYINT AS (n * 100)")).toMatch(/^1264:/);
+});
+
 it("lists the tables of any schema", () => {
   for (const schema of ["a b~c", "x, y", "100%25"]) {
     client.run(`CREATE SCHEMA \`${schema}\``);
@@ -134,8 +146,9 @@ it("lists tables of the server itself under their own names", () => {
 
 it("gives an empty time the fraction that any other has", () => {
   client.run("CREATE TABLE t (id INT, at DATETIME(3) NOT NULL, n TIME(2) NOT NULL)");
-  client.run("INSERT IGNORE INTO t VALUES (1, NULL, NULL)");
-  expect(client.rows("SELECT at, n FROM t")).toEqual([["0000-00-00 00:00:00.000", "00:00:00.00"]]);
+  const zeros = ["0000-00-00 00:00:00.000", "00:00:00.00"];
+  client.run("INSERT IGNORE INTO t VALUES (1, NULL, NULL), (2, 'never', 'never')");
+  expect(client.rows("SELECT at, n FROM t")).toEqual([zeros, zeros]);
 });
 
 it("alters a table and keeps its rows", () => {
@@ -320,6 +333,13 @@ it("gives a new column without a default the type's own empty value", () => {
   client.run("INSERT INTO t VALUES (1)");
   client.run("ALTER TABLE t ADD b BINARY(2) NOT NULL, ADD c TIME(3) NOT NULL");
   expect(client.rows("SELECT HEX(b), c FROM t")).toEqual([["0000", "00:00:00.000"]]);
+});
+
+it("knows all bits of a default", () => {
+  client.run("CREATE TABLE t (id INT, b BIT(64) DEFAULT 18446744073709551615)");
+  client.run("INSERT INTO t (id) VALUES (1)");
+  client.run("ALTER TABLE t ADD c BIT(64) DEFAULT 18446744073709551615");
+  expect(client.rows("SELECT * FROM t")).toEqual([[1, 2n ** 64n - 1n, 2n ** 64n - 1n]]);
 });
 
 it("counts the rows of a schema's first table that gets a counter", () => {
