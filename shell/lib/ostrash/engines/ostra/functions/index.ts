@@ -19,6 +19,16 @@ export const userFunctions: FunctionTable = {
   FORMAT_TIME: serverFunctions.FORMAT_PICO_TIME,
 };
 
+/** What other servers have besides; functions of that name can be stored here. */
+export const lackingFunctions = new RegExp(
+  `^(${[
+    "(ST|ASYMMETRIC|CREATE_(ASYMMETRIC|DH|DIGEST)|GTID|JSON|AES|IS_IPV4|VALIDATE_PASSWORD)_.*|MBR.*",
+    "(MULTI)?(POINT|LINESTRING|POLYGON)|GEOM(ETRY)?COLLECTION|EXTRACTVALUE|UPDATEXML",
+    "BENCHMARK|ICU_VERSION|LOAD_FILE|RELEASE_ALL_LOCKS|ROLES_GRAPHML|STATEMENT_DIGEST(_TEXT)?",
+    "UNCOMPRESSED_LENGTH|WAIT_FOR_EXECUTED_GTID_SET|(MASTER|SOURCE)_POS_WAIT|WEIGHT_STRING",
+  ].join("|")})$`,
+);
+
 /** Everything that SQLite may call, with what only the server's own translation uses. */
 export const nativeFunctions: FunctionTable = {
   ...userFunctions,

@@ -115,7 +115,9 @@ function objectOf(items: Json[]): Json {
   return Object.fromEntries(entries);
 }
 
-const changing = (mode: "set" | "insert" | "replace" | "array_insert"): ServerFunction => ({
+type Changing = "set" | "insert" | "replace" | "array_insert" | "array_append";
+
+const changing = (mode: Changing): ServerFunction => ({
   count: [3, 99],
   type: json,
   nulls: true,
@@ -168,12 +170,7 @@ function searched(value: Json, pattern: RegExp, path = "$"): string[] {
 export const jsonFunctions: FunctionTable = {
   JSON_ARRAY: building("array"),
   JSON_OBJECT: building("object"),
-  JSON_ARRAY_APPEND: {
-    count: [3],
-    type: json,
-    sql: ([document, path], t, [, , piece]) =>
-      t.call("append_json", document, path, ...jsonArguments(t, [piece])),
-  },
+  JSON_ARRAY_APPEND: changing("array_append"),
   JSON_ARRAY_INSERT: changing("array_insert"),
   JSON_CONTAINS: {
     count: [2, 3],
@@ -334,23 +331,16 @@ export const jsonHelpers: FunctionTable = {
           if (!steps.length || "key" in (steps.at(-1) as object))
             throw serverError("jsonPathOfCell");
           result = insertAt(result, steps, items[index + 1]);
+        } else if (mode === "array_append") {
+          const [found] = findAll(result, steps);
+          const list = Array.isArray(found) ? found : [found];
+          if (found !== undefined)
+            result = changeAt(result, steps, "set", [...list, items[index + 1]]);
         } else {
           result = changeAt(result, steps, asText(mode) as "set", items[index + 1]);
         }
       }
       return formatJson(result);
-    },
-  },
-  APPEND_JSON: {
-    nulls: true,
-    type: json,
-    run: ([document, path, kind, value]) => {
-      const root = documentOf(document);
-      const [found] = findAll(root, pathOf(path));
-      const list = Array.isArray(found) ? found : [found];
-      return found === undefined
-        ? formatJson(root)
-        : formatJson(changeAt(root, pathOf(path), "set", [...list, ...jsonItems(kind, [value])]));
     },
   },
   /** Documents sort by these keys; behind each stands the document itself. */

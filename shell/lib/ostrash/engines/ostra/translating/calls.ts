@@ -1,5 +1,5 @@
 import { serverError } from "../errors";
-import { userFunctions } from "../functions";
+import { lackingFunctions, userFunctions } from "../functions";
 import { type Kind, kindOf } from "../functions/arguments";
 import type { ServerFunction } from "../functions/function-table";
 import { jsonArguments, jsonFunctions } from "../functions/json";
@@ -66,6 +66,7 @@ export function callFunction(t: Translation, scope: Scope, node: FunctionCall): 
     t.definer,
   );
   if (!found) {
+    if (own && lackingFunctions.test(name)) throw serverError("notSupported", `${name}()`);
     const schema = node.schema ?? t.currentSchema;
     throw serverError("unknownRoutine", "FUNCTION", schema ? `${schema}.${node.name}` : node.name);
   }
@@ -247,7 +248,10 @@ const rowFunctions: Record<string, Form | undefined> = {
       const sql = `count(${distinct ? "DISTINCT " : ""}${collated(pieces[0])})`;
       return { sql, type: types.bigint };
     }
-    const items = pieces.map(({ sql, type }) => (ignoresCase(type) ? `lower(${sql})` : sql));
+    const items = pieces.map(({ sql, type }) => {
+      if (isBytes(type)) return `hex(${sql})`;
+      return ignoresCase(type) ? `lower(${sql})` : sql;
+    });
     const anyNull = items.map((item) => `${item} IS NULL`).join(" OR ");
     const row = `CASE WHEN ${anyNull} THEN NULL ELSE json_array(${items.join(", ")}) END`;
     return { sql: `count(DISTINCT ${row})`, type: types.bigint };

@@ -521,6 +521,9 @@ export function cast(t: Translation, piece: Piece, type: ColumnType): Piece {
       return { sql: t.call("cast_integer", number, type.unsigned ? "1" : "0"), type };
     }
     default: {
+      if (name === "json" && isTemporal(given)) {
+        return { sql: t.call("json_quote", readable(piece)), type };
+      }
       const target = { type, column: "", nullable: true, strict: false };
       const isOfToday = piece.type?.name === "time" && isTemporal(type) && name !== "time";
       const value = isOfToday ? today(t, piece) : piece.sql;

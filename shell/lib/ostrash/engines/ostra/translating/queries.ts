@@ -135,7 +135,8 @@ function translateSelect(t: Translation, query: Select & QueryTail, scope: Scope
   );
   const group = groupPieces?.map((piece) => {
     const place = items.findIndex((item) => item.piece === piece) + 1;
-    return place ? collated({ ...piece, sql: String(place) }) : notPlace(collated(piece));
+    const isItem = place > 0 && piece.type?.name !== "json";
+    return isItem ? collated({ ...piece, sql: String(place) }) : notPlace(together(t, piece));
   });
   const names = items.map(({ column }) => column.name);
   const hasStar = query.items.some(({ expression: node }) => node.kind === "star");
@@ -297,6 +298,10 @@ export function position(item: Expression, count: number): string | undefined {
 /** SQLite would take a whole number for the place of a column, also one that comes of `1 IS NULL`. */
 const notPlace = (sql: string) => (/"|\w\(/.test(sql) ? sql : "NULL");
 
+/** The piece as something that is the same for equal values, which documents can write differently. */
+const together = (t: Translation, piece: Piece) =>
+  piece.type?.name === "json" ? t.call("json_order", piece.sql) : collated(piece);
+
 /** A column of the select list that ORDER BY names, or counts from 1. */
 function ownColumn(t: Translation, node: Expression, items: Item[]): string | undefined {
   const item = ownItem(node, items);
@@ -328,7 +333,7 @@ export function translateOrder(
 }
 
 export function translateWindow(t: Translation, scope: Scope, window: Window): string {
-  const partition = window.partition.map((item) => collated(expression(t, scope, item)));
+  const partition = window.partition.map((item) => together(t, expression(t, scope, item)));
   const parts = [
     window.base && quoteName(window.base),
     partition.length > 0 && `PARTITION BY ${partition.join(", ")}`,
