@@ -141,7 +141,7 @@ export class ShellInterfaceDb extends withCommands(SessionFamily, {
 
   protected async runStatement(
     command: ReturnType<typeof executeWith>,
-    ...[sql, params = [], requestId, onData, featureId, fromScript, follows]: Statement
+    ...[sql, params = [], requestId, onData, featureId, fromScript, series]: Statement
   ): Promise<SqlExecutionResult | undefined> {
     if (!this.hasSession) return undefined;
     const rowPacketSize = readSetting("sql.rowPacketSize", defaultRowPacketSize);
@@ -152,7 +152,7 @@ export class ShellInterfaceDb extends withCommands(SessionFamily, {
         rowPacketSize,
         ...(featureId !== undefined && { featureId }),
         ...(fromScript && { fromScript }),
-        ...(follows && { follows }),
+        ...(series && { series }),
       },
       requestId,
       onData,
@@ -176,8 +176,8 @@ export type Statement = [
   featureId?: string,
   /** The user is asked before it reaches a file, and `onData` is given the question. */
   fromScript?: boolean,
-  /** Sent while others are under way: it runs only when the one before has succeeded. */
-  follows?: boolean,
+  /** Statements with the same one may be sent while others are under way. Behind a failure, none runs. */
+  series?: string,
 ];
 
 /** Rows travel as they are: their keys are the server's, and there can be millions of them. */

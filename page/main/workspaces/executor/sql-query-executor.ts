@@ -47,10 +47,10 @@ export interface StatementRequest {
   resultId?: string;
   /** When it is known already. */
   queryType?: QueryType;
-  /** Shared by statements that are sent without waiting for each other. */
-  series?: { hasFailed: boolean };
-  /** Others of the series are under way. If one fails, it does not run, and says nothing. */
-  follows?: boolean;
+  /** Shared by statements that are sent without waiting for each other. Behind a failure, none of them runs. */
+  series?: string;
+  /** The one that was sent before, while it is under way. If that fails, this one says nothing. */
+  previous?: Promise<void>;
 }
 
 /** Statements that change rows alone. Nothing that comes next has to know what came of them. */
@@ -141,9 +141,9 @@ export class SqlQueryExecutor {
       ahead = typeOf(block.dialect, statements[position + 1]?.text);
       const isRowChange = stopOnErrors && rowChanges.includes(queryType);
       if (!(await settle(isRowChange && series ? mostAhead - 1 : 0))) break;
-      series = isRowChange ? (series ?? { hasFailed: false }) : undefined;
-      const follows = running.length > 0;
-      const request = { sql: text, index, line, options, pageSize, queryType, series, follows };
+      series = isRowChange ? (series ?? uuid()) : undefined;
+      const previous = running.at(-1)?.done;
+      const request = { sql: text, index, line, options, pageSize, queryType, series, previous };
       const done = this.executeQuery(block, request, signal);
       // Looked at when it is its turn.
       done.catch(() => {});
@@ -182,11 +182,9 @@ export class SqlQueryExecutor {
     const results = new StatementResults(block, statement, dbType, this.texts, request.resultId);
     try {
       if (request.resultId && !statement.origin.repeatable) throw new Error(notRepeated);
-      await this.doExecution(statement, results, signal, request.follows);
+      await this.doExecution(statement, results, signal, request.series);
     } catch (failure) {
-      const { series } = request;
-      if (series?.hasFailed) throw failure;
-      if (series) series.hasFailed = true;
+      await request.previous;
       const error = statementError(failure, request.line ?? 1);
       await this.showFailure(block, request, error, results.resultId);
       if (error.code === notOffloaded) await this.showOffloadTrace(block, statement);
@@ -307,7 +305,7 @@ export class SqlQueryExecutor {
     statement: StatementExecution,
     results: StatementResults,
     signal: AbortSignal,
-    follows = false,
+    series?: string,
   ): Promise<void> {
     const { backend } = this.connection;
     const { params, query } = statement;
@@ -321,7 +319,7 @@ export class SqlQueryExecutor {
     };
     try {
       const outcome = await stoppable(backend, signal, () =>
-        backend.execute(query, params, undefined, take, undefined, undefined, follows),
+        backend.execute(query, params, undefined, take, undefined, undefined, series),
       );
       if (!outcome) throw new Error("The connection is closed.");
       await taken;

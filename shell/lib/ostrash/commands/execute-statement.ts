@@ -12,10 +12,10 @@ export async function executeStatement(
   forPage = false,
 ): Promise<void> {
   const params = args.has("params") ? args.list("params") : [];
-  const { follows, row_packet_size: packetSizeGiven } = args.optionalRecord("options") ?? {};
+  const { row_packet_size: packetSizeGiven, series } = args.optionalRecord("options") ?? {};
   const packetSize = Number(packetSizeGiven ?? usualPacketSize);
   if (!(packetSize >= 1)) throw new Error("The packet size must be 1 or more.");
   const onPacket = (json: Buffer[]) => request.sendJson(json);
-  const kind = { follows: follows === true, forPage };
+  const kind = { series: typeof series === "string" ? series : undefined, forPage };
   await session.execute(args.text("sql"), params, packetSize, onPacket, kind);
 }

@@ -206,22 +206,44 @@ it("stops a statement that was sent in the same breath", async () => {
   await expect.poll(() => backend.lines.find((line) => line.includes('"long"'))).toContain("1201");
 });
 
-it("runs nothing that was sent along behind a stopped statement, but what is sent anew", async () => {
-  const file = await openSqlite(backend, "create table t (a)");
-  const execute = (sql: string, follows = false) => {
-    const session = { module_session_id: file.moduleSessionId };
-    return backend.run("gui.sqlEditor.execute", { ...session, sql, options: { follows } });
+describe("a series of statements that were sent at once", () => {
+  const begin = async () => {
+    // A process that was ended holds its locks for a moment.
+    const file = await openSqlite(backend, "create table t (a unique)", "");
+    const execute = (sql: string, series?: string) => {
+      const session = { module_session_id: file.moduleSessionId };
+      return backend.run("gui.sqlEditor.execute", { ...session, sql, options: { series } });
+    };
+    return { execute, file };
   };
-  const long = execute(`${numbers(5_000_000_000)} insert into t select i from n`);
-  const behind = [1, 2].map((value) => execute(`insert into t values (${value})`, true));
-  const stopped = [long, ...behind].map((each) =>
-    expect(each).rejects.toMatchObject({ code: 1201 }),
-  );
-  await file.run("kill_query");
-  await Promise.all(stopped);
-  await execute("insert into t values (3)");
-  await execute("insert into t values (4)", true);
-  expect(await file.rows("select a from t")).toEqual([[3], [4]]);
+
+  it("ends with one that fails, whatever others send meanwhile", async () => {
+    const { execute, file } = await begin();
+    const sent = [
+      execute("insert into t values (1)", "first"),
+      execute("insert into t values (1)", "first"),
+      execute("insert into t values (2)"),
+      execute("insert into u values (2)"),
+      execute("insert into t values (3)", "first"),
+      execute("insert into t values (4)", "second"),
+    ];
+    const outcomes = (await Promise.allSettled(sent)).map(({ status }) => status === "fulfilled");
+    expect(outcomes).toEqual([true, false, true, false, false, true]);
+    expect(await file.rows("select a from t")).toEqual([[1], [2], [4]]);
+  });
+
+  it("ends with one that is stopped", async () => {
+    const { execute, file } = await begin();
+    const long = execute(`${numbers(5_000_000_000)} insert into t select i from n`, "first");
+    const behind = [1, 2].map((value) => execute(`insert into t values (${value})`, "first"));
+    const stopped = [long, ...behind].map((each) =>
+      expect(each).rejects.toMatchObject({ code: 1201 }),
+    );
+    await file.run("kill_query");
+    await Promise.all(stopped);
+    await execute("insert into t values (3)", "second");
+    expect(await file.rows("select a from t")).toEqual([[3]]);
+  });
 });
 
 it("leaves no connection open in a session that was closed while it opened", async () => {

@@ -88,9 +88,10 @@ export class DatabaseSession {
   private statement?: SessionRecord["statement"];
   private state = newState;
   private lostTransactions = 0;
-  private readonly waitingStatements = new Set<{ stopped: boolean }>();
-  /** A statement has failed or was stopped, so that those sent along behind it are not meant any more. */
-  private isBrokenOff = false;
+  /** The one that runs, and behind it those that wait. */
+  private readonly statements = new Set<{ stopped: boolean }>();
+  /** A statement of it has failed or was stopped, so that the rest is not meant any more. */
+  private brokenSeries?: string;
   /** Calls wait for the one before, so that a stop meets only the statement that runs. */
   private queue: Promise<unknown> = Promise.resolve();
 
@@ -134,7 +135,7 @@ export class DatabaseSession {
   /** Lists of the catalogue are quick, and those asked for together belong to the same session. */
   get isBusy(): boolean {
     const isWorking = this.running !== undefined && this.running.name !== "catalog";
-    return isWorking || this.waitingStatements.size > 0;
+    return isWorking || this.statements.size > 0;
   }
 
   get isOpen(): boolean {
@@ -171,31 +172,31 @@ export class DatabaseSession {
     return this.inTurn(() => this.send("accounts", [name, ...args])) as never;
   }
 
-  /** `follows`: only when the statement before has succeeded. */
+  /** Of a `series`, none runs behind one that has failed or was stopped. */
   async execute(
     sql: string,
     params: unknown[],
     packetSize: number,
     onPacket: PacketReceiver,
-    { follows = false, forPage = false } = {},
+    { series, forPage = false }: { series?: string; forPage?: boolean } = {},
   ): Promise<void> {
-    const waiting = { stopped: false };
-    this.waitingStatements.add(waiting);
+    const statement = { stopped: false };
+    this.statements.add(statement);
     const done = this.inTurn(async () => {
-      this.waitingStatements.delete(waiting);
-      this.isBrokenOff = waiting.stopped || (follows && this.isBrokenOff);
-      if (this.isBrokenOff) throw interruption();
-      this.statement = { sql, startedAt: Date.now() };
       try {
-        await this.send("execute", [sql, params, packetSize, forPage], onPacket);
+        if (statement.stopped || (series && series === this.brokenSeries)) throw interruption();
+        this.statement = { sql, startedAt: Date.now() };
+        await this.send("execute", [sql, params, packetSize, forPage], onPacket).finally(() => {
+          this.statement!.endedAt = Date.now();
+        });
+        // Too late for this one, but not for the rest.
+        if (series && statement.stopped) this.brokenSeries = series;
       } catch (error) {
-        this.isBrokenOff = true;
+        if (series) this.brokenSeries = series;
         throw error;
-      } finally {
-        this.statement.endedAt = Date.now();
       }
     });
-    await done.finally(() => this.waitingStatements.delete(waiting));
+    await done.finally(() => this.statements.delete(statement));
   }
 
   /**
@@ -203,14 +204,11 @@ export class DatabaseSession {
    * that is deep in the engine can only be ended with its process, and the session opens anew.
    */
   async stopStatement(): Promise<void> {
-    this.isBrokenOff = true;
     const call = this.running;
-    if (call?.name !== "execute" && call?.name !== "explain") {
-      // A stop can overtake the statement that it is meant for.
-      const [next] = this.waitingStatements;
-      if (next) next.stopped = true;
-      return;
-    }
+    // A stop can overtake the statement that it is meant for.
+    const [meant] = this.statements;
+    if (meant && call?.name !== "explain") meant.stopped = true;
+    if (call?.name !== "execute" && call?.name !== "explain") return;
     if (call.commit) await Promise.race([call.ended, call.commit.over]);
     if (call.stopped || this.running !== call) return;
     call.stopped = true;
