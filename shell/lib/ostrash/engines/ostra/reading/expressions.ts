@@ -298,6 +298,8 @@ export function readSettingName(
   };
 }
 
+const encodings: Record<string, string | undefined> = { _LATIN1: "latin1", _UTF16: "utf-16be" };
+
 function readWord(cursor: Cursor): ExpressionKind {
   const word = cursor.token.upper;
   const isCall = cursor.peek().kind === "operator" && cursor.peek().value === "(";
@@ -312,9 +314,10 @@ function readWord(cursor: Cursor): ExpressionKind {
   if (word.startsWith("_") && cursor.peek().kind === "bytes") {
     cursor.next();
     const bytes = cursor.next().bytes!;
-    return word === "_BINARY"
-      ? { kind: "literal", value: bytes, type: "bytes" }
-      : literal(Buffer.from(bytes).toString(), "text");
+    if (word === "_BINARY") return { kind: "literal", value: bytes, type: "bytes" };
+    const encoding = /^_(ascii|utf8(mb[34])?)$/i.test(word) ? "utf-8" : encodings[word];
+    if (!encoding) throw serverError("notSupported", `bytes of the character set ${word}`);
+    return literal(new TextDecoder(encoding, { ignoreBOM: true }).decode(bytes), "text");
   }
   switch (word) {
     case "NULL":

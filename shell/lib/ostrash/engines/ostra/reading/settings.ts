@@ -30,7 +30,7 @@ function readSetItem(cursor: Cursor): SetItem {
       cursor.token.kind === "word" &&
       ((cursor.peek().kind === "operator" && [",", ";"].includes(cursor.peek().value)) ||
         cursor.peek().kind === "end");
-    if (isBareWord && cursor.isOne("ON", "ALL", "BINARY", "ROW")) {
+    if (isBareWord && cursor.isOne("ON", "ALL", "BINARY", "ROW", "SYSTEM")) {
       const token = cursor.next();
       return {
         kind: "literal",

@@ -18,6 +18,7 @@ it.each([
   ["div_precision_increment = 0", "SELECT AVG(n) FROM t", [["20"]]],
   ["group_concat_max_len = 5", "SELECT GROUP_CONCAT(name) FROM t", [["one,t"]]],
   ["sql_select_limit = 1", "SELECT id FROM t", [[1]]],
+  ["time_zone = SYSTEM", "SELECT @@time_zone", [["SYSTEM"]]],
   ["sql_select_limit = 1", "SELECT id FROM t LIMIT 2", [[1], [2]]],
   ["sql_select_limit = 1", "SELECT COUNT(*) FROM (SELECT id FROM t) all_rows", [[3]]],
 ])("SET %s changes what %s answers", (setting, sql, rows) => {

@@ -195,7 +195,7 @@ function addedTexts(
     if (column.generated) return column.generated.stored || !column.nullable ? undefined : text;
     const value = firstValue(t, column);
     const isLiteral = /^(-?[\d.]+|x?'([^']|'')*')$/.test(value);
-    if (column.autoIncrement || !(isLiteral || value === "NULL")) return undefined;
+    if (!isLiteral && value !== "NULL") return undefined;
     return isLiteral ? `${text} DEFAULT ${value}` : text;
   });
   return texts.every((text) => text !== undefined) ? texts : undefined;
@@ -203,9 +203,9 @@ function addedTexts(
 
 /** What the rows that are there get in a new column. */
 function firstValue(t: Translation, column: ColumnDefinition): string {
-  const added = column.autoIncrement ? { ...column, autoIncrement: false, nullable: true } : column;
-  return added.nullable || added.default
-    ? defaultOf(t, added, 1, false)
+  if (column.autoIncrement) return "row_number() OVER ()";
+  return column.nullable || column.default
+    ? defaultOf(t, column, 1, false)
     : stored(t, { sql: "", constant: emptyValue(column.type) }, column, 1, false);
 }
 

@@ -335,6 +335,18 @@ it("gives a new column without a default the type's own empty value", () => {
   expect(client.rows("SELECT HEX(b), c FROM t")).toEqual([["0000", "00:00:00.000"]]);
 });
 
+it("counts the rows that are there in a new column beside the key", () => {
+  client.run("CREATE TABLE t (id INT PRIMARY KEY)");
+  client.run("INSERT INTO t VALUES (5), (7)");
+  client.run("ALTER TABLE t ADD n INT AUTO_INCREMENT UNIQUE");
+  client.run("INSERT INTO t (id) VALUES (6)");
+  expect(client.rows("SELECT * FROM t ORDER BY n")).toEqual([
+    [5, 1],
+    [7, 2],
+    [6, 3],
+  ]);
+});
+
 it("knows all bits of a default", () => {
   client.run("CREATE TABLE t (id INT, b BIT(64) DEFAULT 18446744073709551615)");
   client.run("INSERT INTO t (id) VALUES (1)");
