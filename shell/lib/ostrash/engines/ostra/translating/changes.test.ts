@@ -85,11 +85,13 @@ it.each([
   ]);
 });
 
-it("fills a column that a lenient statement leaves out as far as its type is wide", () => {
+it("puts empty values of a type's whole length where a lenient statement has none", () => {
   client.run("SET sql_mode = ''");
-  client.run("CREATE TABLE codes (id INT, code BINARY(3) NOT NULL)");
-  client.run("INSERT INTO codes (id) VALUES (1)");
-  expect(client.value("SELECT HEX(code) FROM codes")).toBe("000000");
+  client.run("CREATE TABLE codes (id INT, code BINARY(3) NOT NULL, at DATETIME(3), t TIME(1))");
+  client.run("INSERT INTO codes (id, at, t) VALUES (1, '2024-02-30', 'x')");
+  expect(client.rows("SELECT HEX(code), at, t FROM codes WHERE at = '0000-00-00'")).toEqual([
+    ["000000", "0000-00-00 00:00:00.000", "00:00:00.0"],
+  ]);
   client.run("DROP TABLE codes");
   client.run("SET sql_mode = DEFAULT");
 });

@@ -123,5 +123,5 @@ export function defaultOf(
   const failure = serverError("noDefault", column.name);
   if ((t.around.strict && !t.lenient) || explicit) throw failure;
   t.around.warn(failure.message, failure.code);
-  return stored(t, { sql: "", constant: emptyValue(column.type) }, column, row, false);
+  return writeValue(emptyValue(column.type));
 }

@@ -103,8 +103,13 @@ export function emptyValue(type: ColumnType): Value {
     time,
     enum: type.values?.[0] ?? "",
     json: "null",
+    text: "",
+    set: "",
   };
-  return zeros[family] ?? (["text", "bytes", "set", "spatial", "vector"].includes(family) ? "" : 0);
+  if (["bytes", "spatial", "vector"].includes(family)) {
+    return new Uint8Array(type.name === "binary" ? (type.length ?? 1) : 0);
+  }
+  return zeros[family] ?? 0;
 }
 
 function refuse(
