@@ -297,6 +297,8 @@ export class ServerSession {
 
   private prepareTables(t: Translation): void {
     requireTables(this, t);
+    // Programs work out conditions and values again and again.
+    if (t.tables.size === 0) return;
     const { anyHeld, use } = this.tableLocks.forStatement();
     let isChange = false;
     for (const { table, written } of t.tables.values()) {
