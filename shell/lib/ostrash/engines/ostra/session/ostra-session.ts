@@ -48,8 +48,10 @@ export class OstraSession implements EngineSession {
   constructor(target: ConnectionTarget, host: EngineHost) {
     const details = reachable(target.options);
     const added = addedServer(target.options.host);
-    if (!isRunning(host.dataFolder) || (added && !existsSync(host.dataFolder))) {
-      throw unreachable(`on '${added ?? "localhost"}:${ownPort}'`);
+    const place = `on '${added ?? "localhost"}:${ownPort}'`;
+    if (added && !existsSync(host.dataFolder)) throw unreachable(place);
+    if (!isRunning(host.dataFolder)) {
+      throw unreachable(`${place}. It was shut down, and starts again with Ostra Davenloft.`);
     }
     let server: ServerFile | undefined;
     try {
