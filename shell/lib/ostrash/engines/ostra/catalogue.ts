@@ -77,7 +77,9 @@ export class Catalogue implements EngineCatalog {
       return systemRoutines.map(({ name }) => name);
     }
     const areViews = ["sys", "ostra_tasks", "information_schema"].includes(schema);
-    return type === (areViews ? "View" : "Table") ? Object.keys(systemSchemaTables()[schema]) : [];
+    return type === (areViews ? "View" : "Table")
+      ? Object.keys(systemSchemaTables()[schema]).sort()
+      : [];
   }
 
   tableObjects(schema: string, table: string, type: string): string[] {

@@ -24,7 +24,14 @@ import { isAggregate, setsVariable } from "./expression-tree";
 import { condition, expression } from "./expressions";
 import { checkGroups, decided, type Keys, keysOf, resultKeys } from "./grouping";
 import { withSubtotals } from "./rollup";
-import { type CommonTable, type OutputColumn, Scope, type Source, sameName } from "./scope";
+import {
+  type CommonTable,
+  maybeNull,
+  type OutputColumn,
+  Scope,
+  type Source,
+  sameName,
+} from "./scope";
 import { stampReader } from "./stamps";
 import {
   isForOnce,
@@ -168,7 +175,9 @@ function translateSelect(t: Translation, query: Select & QueryTail, scope: Scope
     })
     .join(", ");
   const keys = () => resultKeys(scope, plain, names);
-  const columns = items.map(({ column }) => column);
+  // Without any row there is still a group, which has no values.
+  const isOneGroup = groups && !group;
+  const columns = items.map(({ column }) => (isOneGroup ? maybeNull(column) : column));
   const rest = from + (filters.length > 0 ? ` WHERE ${filters.join(" AND ")}` : "");
   if (query.order && from && setsVariables(query) && (query.group || !groups)) {
     const rows = sortedFirst(t, scope, query, items, rest);
@@ -646,10 +655,10 @@ export function viewColumns(
   schema: string,
 ): ColumnDefinition[] {
   const { columns } = translateView(t, view, view.schema ?? schema);
-  return renamed(columns, view.columns).map(({ name, type = types.text }) => ({
+  return renamed(columns, view.columns).map(({ declared, name, type = types.text }) => ({
     name,
     type,
-    nullable: true,
+    nullable: declared?.nullable ?? true,
     comment: "",
   }));
 }
@@ -659,9 +668,13 @@ function translateJoin(
   { left, right, join, on, using }: Extract<TableSource, { kind: "join" }>,
   scope: Scope,
 ): string {
+  const start = scope.sources.length;
   const first = translateSource(t, left, scope);
   const before = scope.sources.length;
   const second = translateSource(t, right, scope);
+  const isRight = join.includes("RIGHT");
+  const optional = isRight ? scope.sources.slice(start, before) : scope.sources.slice(before);
+  if (isRight || join.includes("LEFT")) for (const source of optional) source.isOptional = true;
   const nested = right.kind === "join" ? `(${second})` : second;
   if (join.startsWith("NATURAL")) {
     const names = (sources: typeof scope.sources) =>
@@ -694,7 +707,7 @@ function translateJoin(
     : using
       ? ` USING (${using.map(quoteName).join(", ")})`
       : "";
-  if (!join.includes("RIGHT")) return `${first} ${join} ${nested}${rule}`;
+  if (!isRight) return `${first} ${join} ${nested}${rule}`;
   // SQLite forgets conditions on a union that has a RIGHT JOIN in one of its parts.
   const last = left.kind === "join" ? `(${first})` : first;
   return `${nested} ${join.replace("RIGHT", "LEFT")} ${last}${rule}`;

@@ -43,6 +43,8 @@ export interface Source {
   /** Collects the columns that the statement looks at. */
   read?: Set<string>;
   part?: KnownPart;
+  /** An outer join gives rows in which it has no values. */
+  isOptional?: boolean;
   /** Its columns are found only with its name in front, as those of NEW and OLD. */
   onlyQualified?: boolean;
 }
@@ -166,7 +168,7 @@ export class Scope {
     }
     for (const one of found) one.source.read?.add(one.column.origin ?? one.column.name);
     const sql = found.length > 1 ? quoteName(column.name) : columnSql(source, column);
-    const { column: isColumn, declared, type } = column;
+    const { column: isColumn, declared, type } = source.isOptional ? maybeNull(column) : column;
     const piece = this.changed.get(sql) ?? { sql, type, column: isColumn, declared };
     return column.shown ? { ...piece, sql: column.shown(piece.sql), kept: piece.sql } : piece;
   }
@@ -201,7 +203,8 @@ export class Scope {
         .map(({ shown, ...column }) => {
           const sql = columnSql(source, column);
           const path = [...(source.schema ? [source.schema] : []), source.name, column.name];
-          return { column, sql: shown?.(sql) ?? sql, kept: shown && sql, path };
+          const own = source.isOptional ? maybeNull(column) : column;
+          return { column: own, sql: shown?.(sql) ?? sql, kept: shown && sql, path };
         }),
     );
     for (const source of sources) {
@@ -218,6 +221,10 @@ export class Scope {
     }));
     return [...joined, ...all.filter((one) => !isMerged(one))];
   }
+}
+
+export function maybeNull({ declared, ...column }: OutputColumn): OutputColumn {
+  return { ...column, declared: declared && { ...declared, nullable: true } };
 }
 
 export function columnSql(source: Source, { name, origin }: OutputColumn): string {

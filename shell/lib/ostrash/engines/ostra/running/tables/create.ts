@@ -38,7 +38,7 @@ export function createTable(session: ServerSession, node: CreateTable, run: Run)
   const definition = node.like
     ? copyOf(session, node.like, name)
     : newTable(
-        onServerClock(session, withColumnsOfQuery(session, node, run)),
+        withColumnsOfQuery(session, onServerClock(session, node), run),
         schemas.find(schema)!,
       );
   checkForeignKeys(session, schema, definition);
@@ -113,7 +113,10 @@ const ofAnyLength: Record<string, ColumnType> = {
   binary: { name: "longblob" },
 };
 
-/** CREATE TABLE … SELECT takes the columns of the query that it does not declare itself. */
+/**
+ * CREATE TABLE … SELECT takes the columns of the query that it does not declare itself. Those of tables
+ * keep what is said of their values, but neither count nor calculate any more.
+ */
 function withColumnsOfQuery(session: ServerSession, node: CreateTable, run: Run): CreateTable {
   if (!node.query) return node;
   const { columns } = translateQuery(session.translation(run), node.query);
@@ -124,11 +127,12 @@ function withColumnsOfQuery(session: ServerSession, node: CreateTable, run: Run)
     ...node,
     columns: [
       ...node.columns,
-      ...missing.map(({ name, type = { name: "varchar", length: 1 } }) => ({
+      ...missing.map(({ declared, name, type = { name: "varchar", length: 1 } }) => ({
         name,
         type: (type.length === undefined && ofAnyLength[type.name]) || type,
-        nullable: true,
-        comment: "",
+        nullable: declared?.nullable ?? true,
+        default: declared?.default,
+        comment: declared?.comment ?? "",
       })),
     ],
   };

@@ -46,6 +46,25 @@ it("gives back a table as it was declared", () => {
   expect(client.error("INSERT INTO t (code, total) VALUES ('b', 1)")).toMatch(/^3105/);
 });
 
+it("keeps in the copy of a query what its columns demand, unless rows can lack them", () => {
+  client.run(`CREATE TABLE t (
+    id INT PRIMARY KEY AUTO_INCREMENT, name VARCHAR(9) NOT NULL DEFAULT 'x' COMMENT 'short')`);
+  client.run("INSERT INTO t VALUES (1, 'one')");
+  const missing = "`id` int DEFAULT NULL, `name` varchar(9) DEFAULT 'x' COMMENT 'short'";
+  const copies = [
+    ["* FROM t", "`id` int NOT NULL, `name` varchar(9) NOT NULL DEFAULT 'x' COMMENT 'short'"],
+    ["t.* FROM t AS a LEFT JOIN t ON t.id = 7", missing],
+    ["* FROM (SELECT t.* FROM t RIGHT JOIN t AS a ON t.id = 7) AS b", missing],
+    ["MAX(id) AS id, ANY_VALUE(name) AS name FROM t WHERE id = 7", missing],
+    ["id FROM t UNION SELECT NULL", "`id` int DEFAULT NULL"],
+  ];
+  for (const [query, columns] of copies) {
+    client.run(`CREATE TABLE t2 AS SELECT ${query}`);
+    expect(String(statementOf("t2")).replace(/\n */g, " ")).toContain(`(${` ${columns} `})`);
+    client.run("DROP TABLE t2");
+  }
+});
+
 it("takes a default that the column can hold, and no other", () => {
   client.run("CREATE TABLE t (id INT PRIMARY KEY, is_on BIT DEFAULT 1, bits BIT(4) DEFAULT 5)");
   client.run("ALTER TABLE t ALTER is_on SET DEFAULT 0");
