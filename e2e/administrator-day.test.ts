@@ -55,6 +55,15 @@ it("finds out who keeps a statement waiting, and ends it", async () => {
   await page.getByText("1 row affected").waitFor();
 });
 
+it("opens the menu of a table while the words of an error are selected", async () => {
+  const page = await openSample();
+  await run(page, "SELECT * FROM gone;");
+  await page.getByText("Table 'shop.gone' doesn't exist").dblclick();
+  expect(await page.evaluate(() => String(getSelection()))).not.toBe("");
+  await button(page, "products").click({ button: "right" });
+  await page.getByRole("menu").getByText("Select Rows").waitFor();
+});
+
 it("brings back from a backup what was deleted", async () => {
   const page = await openSample();
   const next = button(page, "Next");

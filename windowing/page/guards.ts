@@ -38,8 +38,10 @@ export function guardPage(tell: (message: SurfaceMessage) => void): () => File |
         : target instanceof HTMLTextAreaElement
           ? !target.readOnly
           : target instanceof HTMLElement && target.isContentEditable;
-    const canCopy = editable || !getSelection()?.isCollapsed;
-    if (!canCopy) return;
+    // What is selected elsewhere is none of this place, which may have a menu of its own.
+    const selection = getSelection();
+    const isSelected = selection?.toString() && selection.containsNode(target as Node, true);
+    if (!editable && !isSelected) return;
     tell({ type: "editMenu", x: event.clientX, y: event.clientY, editable });
   });
 
