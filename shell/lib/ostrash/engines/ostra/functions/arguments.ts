@@ -32,7 +32,8 @@ export const convert: Record<Kind, (value: Value, zone?: () => string) => Value>
 
 /** Numbers are rounded, half away from zero; a text counts as far as its first digits go. */
 export function toWhole(value: Value): bigint {
-  return nearestWhole(typeof value === "number" ? value : toNumber(value));
+  const isLongDecimal = typeof value === "string" && /^-?\d+\.\d+$/.test(value);
+  return nearestWhole(typeof value === "number" || isLongDecimal ? value : toNumber(value));
 }
 
 export const kindOf = (takes: Kind | Kind[] | undefined, index: number): Kind =>

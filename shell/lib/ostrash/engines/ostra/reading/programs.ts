@@ -198,12 +198,16 @@ const programStatements: Record<
     cursor.next();
     cursor.takeOne("CURRENT", "STACKED");
     cursor.expect("DIAGNOSTICS");
-    if (cursor.take("CONDITION")) {
-      readExpression(cursor, 12);
-    }
+    const isAboutOne = cursor.take("CONDITION");
+    if (isAboutOne) readExpression(cursor, 12);
     const items = cursor.list(() => {
       const target = readTarget(cursor);
       cursor.expectMark("=");
+      const { upper } = cursor.token;
+      const isKnown = isAboutOne
+        ? signalItems.has(upper) || upper === "RETURNED_SQLSTATE"
+        : cursor.isOne("NUMBER", "ROW_COUNT");
+      if (!isKnown) cursor.fail();
       return { target, name: cursor.next().upper };
     });
     return { kind: "diagnostics", items };

@@ -32,6 +32,8 @@ describe("a procedure", () => {
     client.run("CALL p(4, @b, @c)");
     expect(client.rows("SELECT @b, @c")).toEqual([[8, "hey!"]]);
     expect(client.error("CALL p(1, 2, @c)")).toMatch(/^1414/);
+    const unknown = "CREATE PROCEDURE q() GET DIAGNOSTICS CONDITION 1 @n = ERROR_NUMBER";
+    expect(client.error(unknown)).toMatch(/^1064/);
     expect(client.error("CALL p(1)")).toBe(
       "1318: Incorrect number of arguments for PROCEDURE shop.p; expected 3, got 1",
     );

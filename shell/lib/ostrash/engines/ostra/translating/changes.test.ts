@@ -96,6 +96,16 @@ it("puts empty values of a type's whole length where a lenient statement has non
   client.run("SET sql_mode = DEFAULT");
 });
 
+it("chooses no more rows than it is asked to, whatever the columns are called", () => {
+  client.run("CREATE TABLE numbers (rowid INT, _rowid_ INT, oid INT)");
+  client.run("INSERT INTO numbers VALUES (1, 1, 1), (1, 1, 1)");
+  expect(client.error("DELETE FROM numbers LIMIT 1")).toMatch(/^1235/);
+  client.run("ALTER TABLE numbers ADD id INT AUTO_INCREMENT PRIMARY KEY");
+  expect(client.run("DELETE FROM numbers ORDER BY id LIMIT 1")).toBe(1);
+  expect(client.run("UPDATE numbers SET oid = 2")).toBe(1);
+  client.run("DROP TABLE numbers");
+});
+
 it("takes over what another column holds, but for what its own refuses", () => {
   client.run("CREATE TABLE s (v TINYINT, day DATE)");
   client.run("CREATE TABLE d (v TINYINT NOT NULL, day DATE)");

@@ -80,7 +80,10 @@ export function rowNumberColumn(definition: TableDefinition): ColumnDefinition |
 /** A name for the row's number that no column of the table takes away. */
 function rowNumber(definition: TableDefinition): string {
   const names = definition.columns.map((column) => column.name.toLowerCase());
-  return ["_rowid_", "rowid", "oid"].find((name) => !names.includes(name)) ?? "_rowid_";
+  const free = ["_rowid_", "rowid", "oid"].find((name) => !names.includes(name));
+  const column = free ?? rowNumberColumn(definition)?.name;
+  if (column) return quoteName(column);
+  throw serverError("notSupported", "choosing rows beside columns called _rowid_, rowid and oid");
 }
 
 const asksForNumber = ({ around }: Translation, value: unknown) =>
@@ -425,12 +428,12 @@ export function translateUpdate(t: Translation, update: Update): TranslatedChang
     (name) => scope.changed.get(`${source.sql}.${quoteName(name)}`)?.sql ?? quoteName(name),
   );
   const start = `${common}UPDATE ${conflict}${sql} SET ${sets.join(", ")}`;
-  const id = `${source.sql}.${rowNumber(table.definition)}`;
+  const id = order && `${source.sql}.${rowNumber(table.definition)}`;
   return {
     table,
     writesAll,
     sql: start + filter,
-    ordered: order
+    ordered: id
       ? {
           rows: `${common}SELECT ${id} FROM ${sql}${and(where)}${order}`,
           sql: `${start} WHERE ${id} = $row AND ${changed}`,

@@ -141,9 +141,16 @@ function withColumnsOfQuery(session: ServerSession, node: CreateTable, run: Run)
 function copyOf(session: ServerSession, like: ObjectName, name: string): TableDefinition {
   const found = session.translation({ sql: "", parameters: [] }).table(like);
   if (found.kind !== "table") throw serverError("notATable", found.schema, like.name, "BASE TABLE");
+  const definition = structuredClone(found.definition);
+  // No two checks of a schema have one name.
+  const checks = definition.checks.map((one, index) => ({
+    ...one,
+    name: `${name}_chk_${index + 1}`,
+  }));
   return {
-    ...structuredClone(found.definition),
+    ...definition,
     name,
+    checks,
     foreignKeys: [],
     vectorStore: undefined,
   };

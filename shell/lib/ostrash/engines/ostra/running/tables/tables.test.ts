@@ -249,7 +249,7 @@ it("refuses rows whose table of parents is gone", () => {
   expect(client.error("INSERT INTO child VALUES (1)")).toMatch(/^1452/);
 });
 
-it("gives no two constraints of a table the same name", () => {
+it("gives no two constraints the same name", () => {
   client.run(`CREATE TABLE t (a INT, b INT, CHECK (a > 1), CONSTRAINT big CHECK (a < 9), CHECK (b > 1),
     id INT PRIMARY KEY, FOREIGN KEY (a) REFERENCES t (id), FOREIGN KEY (b) REFERENCES t (id))`);
   client.run("ALTER TABLE t DROP FOREIGN KEY t_fk_1, DROP CHECK t_chk_1");
@@ -258,6 +258,8 @@ it("gives no two constraints of a table the same name", () => {
     [...String(statementOf("t")).matchAll(/CONSTRAINT `(\w+)`/g)].map(([, name]) => name),
   ).toEqual(["t_fk_2", "t_fk_3", "big", "t_chk_2", "t_chk_3"]);
   expect(client.error("ALTER TABLE t ADD CONSTRAINT Big CHECK (a > 3)")).toMatch(/^3822/);
+  client.run("CREATE TABLE copy LIKE t");
+  expect(statementOf("copy")).toMatch(/`copy_chk_1`.*`copy_chk_2`.*`copy_chk_3`/s);
   expect(client.error("CREATE VIEW v AS SELECT a, b AS A FROM t")).toMatch(/^1060/);
 });
 
