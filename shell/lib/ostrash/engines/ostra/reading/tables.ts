@@ -1,3 +1,4 @@
+import { isUtf8 } from "node:buffer";
 import { readColumnType } from "../types/column-type";
 import type {
   CheckDefinition,
@@ -362,10 +363,15 @@ function readDefault(cursor: Cursor): DefaultValue {
   if (value.kind !== "literal") {
     cursor.fail(token);
   }
+  if (bits) return { kind: "bits", value: token.value };
   if (value.value instanceof Uint8Array) {
-    return bits
-      ? { kind: "bits", value: token.value }
-      : { kind: "value", value: Buffer.from(value.value).toString("latin1") };
+    // A definition can hold texts alone.
+    return isUtf8(value.value)
+      ? { kind: "value", value: Buffer.from(value.value).toString() }
+      : {
+          kind: "expression",
+          expression: { text: cursor.slice(value.start, value.end), sqlMode: "" },
+        };
   }
   return { kind: "value", value: value.value === null ? null : String(value.value) };
 }

@@ -368,11 +368,15 @@ it("counts the rows that are there in a new column beside the key", () => {
   ]);
 });
 
-it("knows all bits of a default", () => {
-  client.run("CREATE TABLE t (id INT, b BIT(64) DEFAULT 18446744073709551615)");
-  client.run("INSERT INTO t (id) VALUES (1)");
-  client.run("ALTER TABLE t ADD c BIT(64) DEFAULT 18446744073709551615");
-  expect(client.rows("SELECT * FROM t")).toEqual([[1, 2n ** 64n - 1n, 2n ** 64n - 1n]]);
+it("knows all bits and bytes of a default", () => {
+  client.run("CREATE TABLE t (b BIT(64) DEFAULT 18446744073709551615, d BINARY(2) DEFAULT 0xffc3)");
+  client.run(String(statementOf("t")).replace("`t`", "t2"));
+  client.run("INSERT INTO t2 () VALUES ()");
+  client.run(
+    "ALTER TABLE t2 ADD c BIT(64) DEFAULT 18446744073709551615, ADD e BINARY(1) DEFAULT x'ff'",
+  );
+  const all = 2n ** 64n - 1n;
+  expect(client.rows("SELECT b, HEX(d), c, HEX(e) FROM t2")).toEqual([[all, "FFC3", all, "FF"]]);
 });
 
 it("counts the rows of a schema's first table that gets a counter", () => {
