@@ -118,9 +118,15 @@ function nested(value: object, form: JsonForm, lineBreak: string): string {
   }
   const content =
     indent === undefined || parts.length === 0
-      ? parts.join(`,${gap}`)
-      : inner + parts.join(`,${inner}`) + lineBreak;
+      ? joined(parts, `,${gap}`)
+      : inner + joined(parts, `,${inner}`) + lineBreak;
   return Array.isArray(value) ? `[${content}]` : `{${content}}`;
+}
+
+/** `join` copies each text, so that a dump to be run would be copied anew on each level around it. */
+function joined(parts: string[], comma: string): string {
+  const hasLongText = parts.some(({ length }) => length > 100_000);
+  return hasLongText ? parts.reduce((all, part) => all + comma + part) : parts.join(comma);
 }
 
 function numberText(value: number): string {

@@ -169,6 +169,9 @@ function isBackendTerminalResponse({ request_state }: JsonRecord) {
 }
 
 function requestIdOf(payload: string) {
+  // To read a long statement to its end would hold up all windows.
+  const [, head] = /^\{"request_id":"([^"\\]*)"/.exec(payload) ?? [];
+  if (head !== undefined) return head;
   try {
     const id = JSON.parse(payload)?.request_id;
     return typeof id === "string" ? id : undefined;

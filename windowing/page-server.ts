@@ -27,7 +27,9 @@ export class PageServer {
         await browser.call("Fetch.failRequest", { requestId, errorReason: "Aborted" });
         return;
       }
-      const found = await this.find(new URL(request.url), window);
+      const found = window?.receivePayload(request)
+        ? file("text/plain", Buffer.alloc(0))
+        : await this.find(new URL(request.url), window);
       if (!found) {
         await browser.call("Fetch.continueRequest", { requestId });
         return;

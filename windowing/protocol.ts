@@ -134,7 +134,7 @@ interface Header {
 
 export interface PausedRequest {
   requestId: string;
-  request: { url: string };
+  request: { url: string; method: string; postDataEntries?: { bytes: Uint8Array }[] };
   frameId: string;
   resourceType: string;
   redirectedRequestId?: string;

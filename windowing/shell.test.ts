@@ -60,6 +60,36 @@ describe("messages", () => {
     expect(isDeepStrictEqual(got, lines)).toBe(true);
   });
 
+  it("reach the host in their order, whatever their length, also where the network fails", async () => {
+    test.shell.handle("length", (_, payload) => (payload as string).length);
+    await test.open();
+    const page = await test.page();
+    const tell = () =>
+      page.evaluate(() => {
+        const { host } = globalThis as unknown as PageWorld;
+        // Emoji at even and at odd places, so that some end of a piece would cut one.
+        const long = "é€😀".repeat(200_000);
+        const lines = ["a", long, "b", `.${long}`, { long }, undefined, `half: \ud83d${long}`, 3];
+        for (const line of lines) host.post("tell", line);
+        return host.request("length", long);
+      });
+    const long = "é€😀".repeat(200_000);
+    const lines = ["a", long, "b", `.${long}`, { long }, null, `half: \ud83d${long}`, 3];
+    expect(await tell()).toBe(long.length);
+    expect(isDeepStrictEqual(test.heard, lines)).toBe(true);
+
+    test.heard.length = 0;
+    let refused = 0;
+    await page.route("**/.shell/payload/**", (route) => {
+      refused++;
+      return route.abort();
+    });
+    expect(await tell()).toBe(long.length);
+    expect(isDeepStrictEqual(test.heard, lines)).toBe(true);
+    expect(refused).toBeGreaterThan(0);
+    await page.unroute("**/.shell/payload/**");
+  });
+
   it("answer requests, and tell the error of a failed one", async () => {
     test.shell.handle("double", async (_, payload) => 2 * (payload as number));
     test.shell.handle("fail", () => {

@@ -1,16 +1,18 @@
 import { EventEmitter } from "node:events";
 import type { Browser, Session } from "./browser";
+import { CallQueue } from "./calls";
 import { PageFrames } from "./frames";
 import { Geometry } from "./geometry";
 import { Heartbeat } from "./heartbeat";
 import type { MenuBar } from "./menu-model";
 import { MessageQueue } from "./messages";
+import type { PageCall } from "./page/port";
 import { bridgeScript, firstPageScript, names, surfaceScript } from "./page/scripts";
 import type { SurfaceMessage } from "./page/surface";
 import { messageAddress } from "./page-server";
 import { PageSurface } from "./page-surface";
 import type { BrowserEvent } from "./pipe";
-import type { Events } from "./protocol";
+import type { Events, PausedRequest } from "./protocol";
 import type { MenuItem, Rect, Sender, ShellWindow, WindowOptions } from "./shell";
 import { StandardItems } from "./standard-items";
 
@@ -45,6 +47,7 @@ export class BrowserWindow implements ShellWindow {
   private document?: string;
   /** What the host says to the document, or to the next one. */
   private messages = new MessageQueue();
+  private readonly calls = new CallQueue();
   private surfaceContext?: string;
   /** The page is being replaced, so its question whether to leave is not about the window. */
   private navigating = false;
@@ -257,6 +260,16 @@ export class BrowserWindow implements ShellWindow {
     return this.messages.take(Number(url.pathname.slice(names.longPayloads.length)));
   }
 
+  /** A piece of a long payload of the page. False when the request is about something else. */
+  receivePayload({ url, method, postDataEntries }: PausedRequest["request"]): boolean {
+    const { pathname } = new URL(url);
+    if (method !== "POST" || !pathname.startsWith(names.longPayloads)) return false;
+    const [name, place] = pathname.slice(names.longPayloads.length).split("/");
+    const pieces = postDataEntries?.map(({ bytes }) => bytes) ?? [];
+    this.calls.add(name, Buffer.concat(pieces), place === "last");
+    return true;
+  }
+
   onMoved(): void {
     this.geometry.touch();
   }
@@ -378,17 +391,26 @@ export class BrowserWindow implements ShellWindow {
       if (mainFrame) this.welcomeDocument(contextId);
       return;
     }
-    const [channel, request, content] = JSON.parse(payload) as [string, number, unknown];
+    const call = JSON.parse(payload) as PageCall | [name: string, longPayload: string];
+    if (call.length === 2) {
+      const [longPayload, text] = call;
+      if (mainFrame) this.calls.put(longPayload, [Buffer.from(text)]);
+      return;
+    }
+    const [channel, request, content, longPayload, form] = call;
     const sender = { window: this, frameUrl: this.owner.toApp(speaker.frameUrl), mainFrame };
     // A reloaded page must not get the answers meant for the one before.
     const asker = contextId === this.document ? this.messages : undefined;
-    const answer = this.owner.onMessage(channel, sender, content);
-    // Nobody waits for the end of a one-way message: its failure is the host's to log.
-    if (!request) return;
-    answer.then(
-      (value) => asker?.push(request, value),
-      (error) => asker?.push(-request, error instanceof Error ? error.message : String(error)),
-    );
+    this.calls.push((text) => {
+      const given = !longPayload ? content : form === "json" ? JSON.parse(text) : text;
+      const answer = this.owner.onMessage(channel, sender, given);
+      // Nobody waits for the end of a one-way message: its failure is the host's to log.
+      if (!request) return;
+      answer.then(
+        (value) => asker?.push(request, value),
+        (error) => asker?.push(-request, error instanceof Error ? error.message : String(error)),
+      );
+    }, longPayload);
   }
 
   private welcomeDocument(contextId: string): void {
@@ -399,6 +421,7 @@ export class BrowserWindow implements ShellWindow {
   }
 
   private onDocumentGone(): void {
+    this.calls.end();
     if (this.document) this.messages = new MessageQueue();
     this.document = undefined;
     this.surface.disconnect();
@@ -477,6 +500,7 @@ export class BrowserWindow implements ShellWindow {
 
   private onClosed(): void {
     this.destroyed = true;
+    this.calls.end();
     this.messages = new MessageQueue();
     this.geometry.stop();
     this.heartbeat.end();

@@ -29,10 +29,21 @@ export interface PortNames {
   binding: string;
   /** The function by which the page is spoken to. */
   receiver: string;
-  /** Where long payloads are fetched, by their number. */
+  /** Where long payloads are fetched, by their number, and where those of the page go, by their name. */
   longPayloads: string;
+  /** From this length on a payload of the page goes there, in pieces of so many characters. */
+  pieceLength: number;
   version: string;
 }
+
+/** What the page says. A request has a number; of a long payload only the name comes, and its form. */
+export type PageCall = [
+  channel: string,
+  request: number,
+  payload: unknown,
+  name?: string,
+  form?: "text" | "json",
+];
 
 /**
  * One delivery to the page. A text is a channel; a number answers the request of that number, and a
@@ -51,6 +62,8 @@ export function connectPort(names: PortNames, bridge: (port: BridgePort) => void
   const { parse, stringify } = JSON;
   const fetchLong = fetch.bind(globalThis);
   const report = reportError.bind(globalThis);
+  const PayloadPiece = Blob;
+  const encoder = new TextEncoder();
 
   const listeners = new Map<string, Set<(payload: unknown) => void>>();
   const requests = new Map<number, { resolve(value: unknown): void; reject(error: Error): void }>();
@@ -113,13 +126,45 @@ export function connectPort(names: PortNames, bridge: (port: BridgePort) => void
     },
   });
 
+  /** The next page of the window counts anew, but what this one has sent can still be on its way. */
+  const document = crypto.randomUUID();
+  let longPayloads = 0;
+
+  /** Through the binding, a long payload would hold up the page for seconds. */
+  const tell = (channel: string, request: number, payload: unknown): void => {
+    const isText =
+      typeof payload === "string" && payload.length >= names.pieceLength && payload.isWellFormed();
+    const text = isText ? payload : (stringify(payload) ?? "null");
+    if (text.length < names.pieceLength) {
+      send(`[${stringify(channel)},${request},${text}]`);
+      return;
+    }
+    const name = `${document}-${++longPayloads}`;
+    const call: PageCall = [channel, request, null, name, isText ? "text" : "json"];
+    send(stringify(call));
+    // The browser's network can fail for a moment, but nothing that is said may be lost.
+    sendPieces(name, text).catch(() => send(stringify([name, text])));
+  };
+
+  const sendPieces = async (name: string, text: string): Promise<void> => {
+    for (let start = 0, end = 0; start < text.length; start = end) {
+      end = Math.min(start + names.pieceLength, text.length);
+      // Half a character cannot be written as bytes.
+      if (end < text.length && text.codePointAt(end - 1)! > 0xffff) end--;
+      const body = new PayloadPiece([encoder.encode(text.slice(start, end))]);
+      const address = `${names.longPayloads}${name}/${end === text.length ? "last" : start}`;
+      const { ok } = await fetchLong(address, { method: "POST", body });
+      if (!ok) throw new Error(address);
+    }
+  };
+
   bridge({
     version: names.version,
-    post: (channel, payload) => send(stringify([channel, 0, payload])),
+    post: (channel, payload) => tell(channel, 0, payload),
     request: (channel, payload) =>
       new Promise((resolve, reject) => {
         requests.set(++lastRequest, { resolve, reject });
-        send(stringify([channel, lastRequest, payload]));
+        tell(channel, lastRequest, payload);
       }),
     on: (channel, listener) => {
       const all = listeners.get(channel) ?? new Set();

@@ -24,7 +24,7 @@ export const names = {
 /** The script that gives the page its bridge, before any script of its own. */
 export function bridgeScript(version: string, bridge: string): string {
   const { binding, receiver, longPayloads } = names;
-  const settings: PortNames = { binding, receiver, longPayloads, version };
+  const settings: PortNames = { binding, receiver, longPayloads, pieceLength: 256 * 1024, version };
   return `(${connectPort})(${JSON.stringify(settings)}, (port) => {\n${bridge}\n})`;
 }
 

@@ -166,11 +166,12 @@ export class OstraSession implements EngineSession {
   }
 
   private flagsOf(sql: string, params: unknown[], failed: boolean) {
+    // A dump can have a million rows in one statement: only queries are worth reading again.
+    if (failed || /^(insert|replace)$/.test(wordOf(sql))) return noPlan;
     try {
       const statement = parseStatement(sql, this.session.settings.readingMode());
       const run = { sql, parameters: params.map(parameter) };
-      const hasPlan = !failed && statement.kind === "query";
-      return hasPlan ? planFlags(this.session, statement, run) : noPlan;
+      return statement.kind === "query" ? planFlags(this.session, statement, run) : noPlan;
     } catch {
       return noPlan;
     }
