@@ -159,19 +159,23 @@ export function comparable(
     const isKnown = left.column && ignoresCase(left.type) === both;
     return [isKnown ? one : `${one} COLLATE ${both ? "NOCASE" : "BINARY"}`, other];
   }
-  return isOrdered && (isTime(left.type) || isTime(right.type))
+  const isClock = isTime(left.type) || isTime(right.type);
+  return isOrdered && isClock && !isLongDecimal(left.type) && !isLongDecimal(right.type)
     ? [t.call("temporal_number", one), t.call("temporal_number", other)]
     : [one, other];
 }
 
+/** Whether two values are told apart as larger and smaller, not only as equal and different. */
+export const asksForOrder = (operator: string) => /^[<>]=?$/.test(operator);
+
 /** The comparison of two values, in as many ways as it takes to find each column by its key. */
 export function comparison(t: Translation, operator: string, left: Piece, right: Piece): string {
-  const isOrdered = /[<>]/.test(operator);
+  const isOrdered = asksForOrder(operator);
   const sides = [left, right];
   const areMoments = sides.every((one) => isBare(one) && isTemporal(one.type));
   const forms = areMoments
     ? [comparable(t, right, left, isOrdered).reverse()]
-    : isOrdered
+    : isOrdered || operator === "<>"
       ? []
       : [sides, sides.toReversed()].flatMap(([column, other]) => roughForm(column, other));
   const tests = [...forms, comparable(t, left, right, isOrdered)].map((form) =>

@@ -1,6 +1,6 @@
 import { serverError } from "../errors";
 import type { Expression, Query } from "../reading/syntax";
-import { comparable, comparison } from "./comparisons";
+import { asksForOrder, comparable, comparison } from "./comparisons";
 import { documentKey } from "./documents";
 import { hasOneRow } from "./expression-tree";
 import { beside, expression } from "./expressions";
@@ -22,7 +22,7 @@ export function compare(
         ? onlyRow(t, scope, side.query)
         : { items: fields(t, scope, side), select: rowSql },
     );
-    const sides = comparableRows(t, one.items, other.items, /[<>]/.test(operator));
+    const sides = comparableRows(t, one.items, other.items, asksForOrder(operator));
     return {
       sql: `(${one.select(sides[0])} ${operator} ${other.select(sides[1])})`,
       type: types.flag,
