@@ -136,6 +136,20 @@ ${insertions.join("\n")}`);
   expect(rows).toEqual([["abcdefghijklmnopqrst"]]);
 });
 
+it("runs nothing outside of a transaction that a statement has rolled back", async () => {
+  await open(DBType.Sqlite);
+  const script = `CREATE TABLE t (name UNIQUE);
+    BEGIN;
+    INSERT INTO t VALUES ('a');
+    INSERT OR ROLLBACK INTO t VALUES ('a');
+    INSERT INTO t VALUES ('b');`;
+  const { block, summary } = await run(script, {}, { stopOnErrors: false });
+  expect(summary).toMatchObject({ executedCount: 4, errorCount: 1 });
+  const text = "UNIQUE constraint failed: t.name. The open transaction was rolled back.";
+  expect(texts(block).at(-1)).toEqual([MessageType.Error, text]);
+  expect((await connection.backend.execute("SELECT * FROM t"))?.rows ?? []).toEqual([]);
+});
+
 it("ends the whole run when it is stopped, whatever goes on after errors", async () => {
   await open(DBType.Sqlite);
   const block =

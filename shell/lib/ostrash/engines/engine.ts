@@ -280,8 +280,8 @@ export const errorCode = {
   accessDenied: 1045,
   /** The password was right and holds no longer: the backend asks for a new one. */
   passwordExpired: 1862,
-  /** The open transaction was rolled back so that others could go on. */
-  deadlock: 1213,
+  /** The open transaction was rolled back, as after a deadlock. */
+  rolledBack: 1213,
   /** Stopped by the user or by another session. */
   statementKilled: 1201,
   /** No server answers at the given place. */

@@ -391,7 +391,7 @@ export class DatabaseSession {
     const { running, state } = this;
     if ("error" in message) {
       const { code } = message.error;
-      if (code === errorCode.deadlock && state.inTransaction) this.lostTransactions++;
+      if (code === errorCode.rolledBack && state.inTransaction) this.lostTransactions++;
     }
     if (message.state) this.state = message.state;
     if ("error" in message) running?.settle({ error: errorFrom(message.error) });

@@ -1,7 +1,14 @@
 import { existsSync, statSync } from "node:fs";
 import type Database from "better-sqlite3";
 import { writeJson } from "../../../../../protocol/exact-json";
-import type { EngineInfo, EngineSession, PlanStep, ResultSink } from "../engine";
+import {
+  EngineError,
+  type EngineInfo,
+  type EngineSession,
+  errorCode,
+  type PlanStep,
+  type ResultSink,
+} from "../engine";
 import { reportedColumns } from "./column-types";
 import { checkAttached } from "./named-file";
 import { openFile } from "./open-file";
@@ -31,12 +38,17 @@ export class SqliteSession implements EngineSession {
   }
 
   execute(sql: string, params: unknown[], sink: ResultSink, forPage = false): void {
+    const wasInTransaction = this.inTransaction();
     try {
       if (forPage) this.runForPage(sql, params, sink);
       else this.run(sql, params, sink, this.implicitTransactions);
     } catch (error) {
-      if ((error as { code?: string }).code !== "SQLITE_READONLY_DBMOVED") throw error;
-      throw movedFile(error);
+      const { code, message } = error as { code?: string; message: string };
+      if (code === "SQLITE_READONLY_DBMOVED") throw movedFile(error);
+      if (!wasInTransaction || this.inTransaction()) throw error;
+      // As INSERT OR ROLLBACK does, RAISE(ROLLBACK) in a trigger, and a full disk.
+      const consequence = "The open transaction was rolled back.";
+      throw new EngineError(`${message}. ${consequence}`, errorCode.rolledBack);
     }
   }
 
