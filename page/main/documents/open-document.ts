@@ -128,6 +128,8 @@ export interface ConnectionPage {
   readonly suppressAbout?: boolean;
   readonly tabs: DocumentTab[];
   active?: DocumentTab;
+  /** Resolves when the user is there. */
+  shown(): Promise<void>;
   readonly remembered: RememberedViews;
 }
 

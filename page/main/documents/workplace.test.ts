@@ -162,6 +162,18 @@ it("asks once for all that would be lost, and closes nothing unless that is give
   expect(await workplace.closePage(page)).toBe(true);
 });
 
+it("tells when the user is on a page, for what only works there", async () => {
+  const page = await openPage({});
+  await page.shown();
+  await workplace.showHome();
+  const arrived = vi.fn();
+  const coming = page.shown().then(arrived);
+  await workplace.showHome();
+  expect(arrived).not.toHaveBeenCalled();
+  await workplace.showPage(page);
+  await coming;
+});
+
 it("keeps what must not be left on the screen", async () => {
   const page = await openPage({}, {});
   page.tabs[0].document.mayLeave = async () => false;

@@ -56,6 +56,8 @@ export class Workplace implements OpenTabs {
   private readonly latest = new Map<string, DocumentTab>();
   /** Documents that are being opened, by id: a second wish gets the same one. */
   private readonly openings = new Map<string, Promise<DocumentTab>>();
+  /** Pages where the user is waited for. */
+  private readonly awaited = new Map<ConnectionPage, Array<() => void>>();
   /** What the user is being asked about. */
   private readonly asking = new Set<unknown>();
 
@@ -115,6 +117,7 @@ export class Workplace implements OpenTabs {
       work: new PageWork(connection),
       isService: false,
       tabs: [],
+      shown: () => this.whenShown(page),
       remembered: {},
       ...options,
     };
@@ -203,7 +206,18 @@ export class Workplace implements OpenTabs {
       this.recent.unshift(page);
     }
     await this.redraw();
+    if (page) {
+      for (const arrive of this.awaited.get(page) ?? []) arrive();
+      this.awaited.delete(page);
+    }
     return true;
+  }
+
+  private async whenShown(page: ConnectionPage): Promise<void> {
+    if (page === this.page) return;
+    await new Promise<void>((arrive) =>
+      this.awaited.set(page, [...(this.awaited.get(page) ?? []), arrive]),
+    );
   }
 
   showHome(): Promise<boolean> {
@@ -323,6 +337,7 @@ export class Workplace implements OpenTabs {
     drop(this.pages, pages);
     drop(this.recent, pages);
     drop(this.standalone, tabs);
+    for (const page of pages) this.awaited.delete(page);
     for (const page of this.pages) {
       if (page.active) page.active = neighbourOf(page.tabs, page.active, tabs);
       drop(page.tabs, tabs);

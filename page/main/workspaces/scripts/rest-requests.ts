@@ -14,7 +14,10 @@ const idIn = (fields: Fields, name: string) => {
   return typeof id === "string" && id !== "" ? id : undefined;
 };
 
-/** What scripts ask for about REST services. Most of it opens a dialog. */
+/**
+ * What scripts ask for about REST services. Most of it opens a dialog, which works with the connection on
+ * the screen: that is the script's own once the user is there.
+ */
 const answers: Partial<Record<ScriptingApi, Answer>> = {
   [ScriptingApi.KaloPrintSdkCode]: (_, { work }, block) => {
     if (!work.rest.code) return;
@@ -28,29 +31,33 @@ const answers: Partial<Record<ScriptingApi, Answer>> = {
     await work.rest.refresh();
     requisitions.executeRemote("refreshConnection");
   },
-  [ScriptingApi.KaloEditService]: async (fields, { connection }) => {
+  [ScriptingApi.KaloEditService]: async (fields, { connection, shown }) => {
     const id = idIn(fields, "serviceId");
     const service = id && (await connection.backend.kalo.getService(id));
+    await shown();
     void requisitions.execute("showKaloServiceDialog", service || undefined);
   },
-  [ScriptingApi.KaloExportServiceSdk]: async (fields, { connection }) => {
+  [ScriptingApi.KaloExportServiceSdk]: async (fields, { connection, shown }) => {
     const serviceId = idIn(fields, "serviceId");
     if (!serviceId) return;
     await connection.backend.kalo.getService(serviceId);
     const connectionId = connection.details.id;
+    await shown();
     void requisitions.execute("showKaloSdkExportDialog", { serviceId, connectionId });
   },
-  [ScriptingApi.KaloAddContentSet]: async (fields, { connection }) => {
+  [ScriptingApi.KaloAddContentSet]: async (fields, { connection, shown }) => {
     const serviceId = idIn(fields, "serviceId");
     if (!serviceId) return;
     await connection.backend.kalo.getService(serviceId);
     const directory = idIn(fields, "directory");
+    await shown();
     void requisitions.execute("showKaloContentSetDialog", { serviceId, directory });
   },
   [ScriptingApi.KaloSetServiceUrl]: (fields, { work }) =>
     work.rest.setServiceUrl(String(fields.serviceUrl)),
-  [ScriptingApi.KaloAuthenticate]: (fields, { work }, block) => {
+  [ScriptingApi.KaloAuthenticate]: async (fields, { shown, work }, block) => {
     work.rest.expectLogin(block);
+    await shown();
     void requisitions.execute("requestKaloAuthentication", {
       requestId: "userInput",
       service: idIn(fields, "serviceUrl"),
@@ -62,16 +69,18 @@ const answers: Partial<Record<ScriptingApi, Answer>> = {
       },
     });
   },
-  [ScriptingApi.KaloEditSchema]: async (fields, { connection }) => {
+  [ScriptingApi.KaloEditSchema]: async (fields, { connection, shown }) => {
     const id = idIn(fields, "schemaId");
     if (!id) return;
     const schema = await connection.backend.kalo.getSchema(id);
+    await shown();
     void requisitions.execute("showKaloSchemaDialog", { schemaName: schema.name, schema });
   },
-  [ScriptingApi.KaloEditDbObject]: async (fields, { connection }) => {
+  [ScriptingApi.KaloEditDbObject]: async (fields, { connection, shown }) => {
     const id = idIn(fields, "dbObjectId");
     if (!id) return;
     const dbObject = await connection.backend.kalo.getDbObject(id);
+    await shown();
     void requisitions.execute("showKaloDbObjectDialog", { dbObject, createObject: false });
   },
   [ScriptingApi.KaloRefreshSdkCode]: (_, { work }) => work.rest.reload(),

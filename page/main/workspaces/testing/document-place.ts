@@ -10,7 +10,13 @@ export function documentPlace(
   text?: string,
   caption = "DB Notebook 1",
 ): DocumentPlace {
-  const page = { connection, work: new PageWork(connection), tabs: [], remembered: {} };
+  const page = {
+    connection,
+    work: new PageWork(connection),
+    tabs: [],
+    remembered: {},
+    shown: async () => {},
+  };
   return {
     entry: { id: uuid(), caption } as ConnectionDocumentEntry,
     page: page as unknown as ConnectionPage,
