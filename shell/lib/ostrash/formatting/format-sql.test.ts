@@ -98,8 +98,8 @@ it.each<[string, string, string, Partial<FormatOptions>?]>([
   ],
   [
     "names in quotes",
-    "select t.date,count(a) from t where d=date '2030-01-01'",
-    "SELECT `t`.`date`, count(`a`)\nFROM `t`\nWHERE `d` = date '2030-01-01'",
+    "select t.date,count(a),_latin1 x'e9' from t where d=date '2030-01-01'",
+    "SELECT `t`.`date`, count(`a`), _latin1 x'e9'\nFROM `t`\nWHERE `d` = date '2030-01-01'",
     { quoteIdentifiers: true },
   ],
   ["the case as it was", "Select a From t", "Select a\nFrom t", { keywordCase: "preserve" }],

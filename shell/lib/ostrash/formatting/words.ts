@@ -116,8 +116,9 @@ export function findNames(tokens: Token[], keywords: Set<Token>): Set<Token> {
     const after = tokens[index + 1];
     if (!before || before.kind === "semicolon") inQuery = queries.has(token.word);
     if (!inQuery || token.kind !== "word" || keywords.has(token)) return;
-    // A call, or the kind of a text: date '2030-01-01'.
-    if (after?.kind === "string" || (after?.kind === "open" && before?.word !== "INTO")) return;
+    // A call, or the kind of a text: date '2030-01-01', _latin1 x'e9'.
+    const isOfText = (/^[XB]$/.test(after?.word) ? tokens[index + 2] : after)?.kind === "string";
+    if (isOfText || (after?.kind === "open" && before?.word !== "INTO")) return;
     // The name of a character set or collation, or of a system variable's scope.
     if (["COLLATE", "CHARSET", "USING"].includes(before?.word)) return;
     if (before?.word === "SET" && after?.kind !== "operator" && after?.kind !== "dot") return;

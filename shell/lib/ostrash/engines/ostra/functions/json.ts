@@ -360,4 +360,6 @@ export const jsonHelpers: FunctionTable = {
     },
   },
   JSON_SCALAR: { run: ([value]) => scalar(value) },
+  /** The null of a document is equal to nothing else, and comes before it. */
+  JSON_COMPARED: { run: ([value]) => scalar(value) ?? -Number.MAX_VALUE },
 };

@@ -252,7 +252,7 @@ const rowFunctions: Record<string, Form | undefined> = {
       if (isBytes(type)) return `hex(${sql})`;
       return ignoresCase(type) ? `lower(${sql})` : sql;
     });
-    const anyNull = items.map((item) => `${item} IS NULL`).join(" OR ");
+    const anyNull = pieces.map(({ sql }) => `${sql} IS NULL`).join(" OR ");
     const row = `CASE WHEN ${anyNull} THEN NULL ELSE json_array(${items.join(", ")}) END`;
     return { sql: `count(DISTINCT ${row})`, type: types.bigint };
   },
