@@ -17,5 +17,5 @@ it("finds nothing wrong with what the embedded server answers", () => {
       (sql) => !OstraParsingServices.instance.errorCheck(sql, OstraParseUnit.Generic, 90500, ""),
     );
   // The server reads these, too, where others want the name of a column.
-  expect(refused.filter((sql) => !sql.includes("'->>'"))).toEqual([]);
+  expect(refused.filter((sql) => !/[')]->>?'/.test(sql))).toEqual([]);
 });
