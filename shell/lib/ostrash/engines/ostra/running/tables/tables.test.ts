@@ -134,13 +134,16 @@ it("checks what a stored generated column comes to", () => {
 
 it("brings what a column is worked out from to the column's type", () => {
   const columns = `id INT PRIMARY KEY, n INT, m DECIMAL(8,2), at DATETIME, third INT AS (n / 3),
-    code VARCHAR(3) AS (CONCAT(n, 'x')), price VARCHAR(9) AS (m), day DATE AS (at), KEY (third)`;
+    code VARCHAR(3) AS (CONCAT(n, 'x')), price VARCHAR(9) AS (m), day DATE AS (at),
+    taxed DECIMAL(4,2) AS (m * 0.67), KEY (third)`;
   client.run(`CREATE TABLE worked_out (${columns})`);
   client.run("INSERT INTO worked_out (id, n, m, at) VALUES (1, 5, 1.5, '2024-01-31 10:20:30')");
   expect(client.error("INSERT INTO worked_out (id, n) VALUES (2, 500)")).toMatch(/^1406:/);
+  expect(client.error("INSERT INTO worked_out (id, m) VALUES (2, 200)")).toMatch(/^1264:/);
   client.run("CREATE TABLE copied (third INT, code VARCHAR(3), price VARCHAR(9), day DATE)");
   client.run("INSERT INTO copied SELECT third, code, price, day FROM worked_out WHERE third = 2");
   expect(client.rows("SELECT * FROM copied")).toEqual([[2, "5x", "1.50", "2024-01-31"]]);
+  expect(client.rows("SELECT id FROM worked_out WHERE taxed = 1.01")).toEqual([[1]]);
   expect(client.error("ALTER TABLE worked_out ADD tiny TINYINT AS (n * 100)")).toMatch(/^1264:/);
 });
 
