@@ -143,12 +143,15 @@ it("leaves a word whole that is being typed when a text of elsewhere comes", asy
   await unmount();
 });
 
-it("shows why nothing has run before the rows of an earlier run", async () => {
+it.each([
+  ["was refused", new Error("Not run")],
+  ["was stopped before its turn", new DOMException("", "AbortError")],
+])("shows that a run %s before the rows of an earlier one", async (_, reason) => {
   const { script, work } = await openScript("SELECT 1");
   const { last } = script.contexts;
   await script.runner.run(last);
   expect(last.presentation.currentSet).toBe(1);
-  work.change = () => Promise.reject(new Error("Not run"));
+  work.change = () => Promise.reject(reason);
   await script.runner.run(last);
   expect(last.presentation.currentSet).toBe(0);
 });

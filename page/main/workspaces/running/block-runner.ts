@@ -58,18 +58,22 @@ export class BlockRunner {
 
   /** Resolves when the run is over, and what went wrong is shown in the block. */
   readonly run = (block: ExecutionContext, options: ExecutionOptions = {}): Promise<void> =>
-    this.follow(block, (signal) => this.runBlock(block, options, signal));
+    this.follow(block, (signal) => this.runBlock(block, options, signal), 0);
 
-  /** Does something with the results of a block that its Stop can end. */
+  /**
+   * Does something with the results of a block that its Stop can end. The rows that were there belong to
+   * something else when the output (0) is to be shown after that.
+   */
   async follow(
     block: ExecutionContext,
     work: (signal: AbortSignal) => Promise<void>,
+    shownWhenStopped?: 0,
   ): Promise<void> {
     if (this.runs.has(block)) return;
     block.executionStarts();
     await this.during(work, block).catch((error) => {
       const { text: content, type } = statementError(error, 1);
-      addText(block, content, type);
+      addText(block, content, type, undefined, shownWhenStopped);
     });
     block.executionEnded();
     this.owner.changed();
@@ -206,9 +210,9 @@ function addText(
   content: string,
   type = MessageType.Info,
   index?: number,
+  // Behind the rows of an earlier run, a failure would look like success.
+  currentSet = type === MessageType.Error ? 0 : undefined,
 ): void {
   const text = [{ type, index, content, language: "ansi" }];
-  // Behind the rows of an earlier run, a failure would look like success.
-  const currentSet = type === MessageType.Error ? 0 : undefined;
   block.addResultData({ type: "text", text }, { resultId: "" }, { currentSet });
 }
