@@ -150,6 +150,21 @@ it("runs nothing outside of a transaction that a statement has rolled back", asy
   expect((await connection.backend.execute("SELECT * FROM t"))?.rows ?? []).toEqual([]);
 });
 
+it.each([
+  ["the rows of a stopped statement", "", 1],
+  ["that a statement was stopped before the rows of others", "SELECT 1; CREATE TABLE t AS ", 0],
+])("shows %s", async (_, beginning, shown) => {
+  await open(DBType.Sqlite);
+  const endless = "WITH RECURSIVE n(i) AS (SELECT 1 UNION ALL SELECT i + 1 FROM n) SELECT i FROM n";
+  const block = blockOf(beginning + endless);
+  const stopping = new AbortController();
+  const running = executor.runSQLCode(block, {}, { stopOnErrors: true }, stopping.signal);
+  await expect.poll(() => block.presentation.sets).toHaveLength(1);
+  stopping.abort();
+  await running;
+  expect(block.presentation.currentSet).toBe(shown);
+});
+
 it("ends the whole run when it is stopped, whatever goes on after errors", async () => {
   await open(DBType.Sqlite);
   const block =

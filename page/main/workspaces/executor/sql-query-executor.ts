@@ -186,7 +186,8 @@ export class SqlQueryExecutor {
     } catch (failure) {
       await request.previous;
       const error = statementError(failure, request.line ?? 1);
-      await this.showFailure(block, request, error, results.resultId);
+      const hasRows = request.resultId !== undefined || !results.isFirst;
+      await this.showFailure(block, request, error, results.resultId, hasRows);
       if (error.code === notOffloaded) await this.showOffloadTrace(block, statement);
       throw failure;
     }
@@ -348,13 +349,14 @@ export class SqlQueryExecutor {
     { index, options }: StatementRequest,
     error: StatementError,
     resultId: string,
+    hasRows = false,
   ): Promise<void> {
     const { text: content, type } = error;
     this.texts.cancel(resultId);
     await options?.errorCallback?.(content);
     const text = [{ type, index, content, language: "ansi", resultId }];
-    // Behind the rows of other statements, an error would look like success.
-    const currentSet = type === MessageType.Error ? 0 : undefined;
+    // Behind the rows of other statements, it would look like success.
+    const currentSet = type === MessageType.Error || !hasRows ? 0 : undefined;
     await this.texts.add(resultId, () =>
       block.addResultData(
         { type: "text", text, executionInfo: { text: "" } },
