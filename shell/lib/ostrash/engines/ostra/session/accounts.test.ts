@@ -35,6 +35,20 @@ it("lets in only who knows the password, and only at its own place", () => {
   expect(JSON.stringify(root.rows("SELECT * FROM ostra.user"))).not.toContain("secret");
 });
 
+it("keeps the last account that can let others in", () => {
+  const endings = [
+    "DROP USER root@localhost",
+    "ALTER USER root@localhost ACCOUNT LOCK",
+    "REVOKE ALL PRIVILEGES, GRANT OPTION FROM root@localhost",
+  ];
+  for (const ending of endings) expect(root.error(ending)).toMatch(/^1396: Without 'root'/);
+  root.run("CREATE USER chief");
+  root.run("GRANT ALL ON *.* TO chief WITH GRANT OPTION");
+  root.run("ALTER USER root@localhost ACCOUNT LOCK");
+  root.run("ALTER USER root@localhost ACCOUNT UNLOCK");
+  root.run("DROP USER chief");
+});
+
 it("allows what was granted and nothing else", () => {
   root.run("CREATE USER bob");
   root.run("GRANT SELECT, UPDATE (stock) ON shop.products TO bob");

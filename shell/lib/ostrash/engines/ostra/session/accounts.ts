@@ -134,6 +134,9 @@ function matches(password: string, hash: string): boolean {
   return isRight;
 }
 
+const managesAccounts = ({ globalPrivileges, locked }: Account) =>
+  !locked && ["CREATE USER", "GRANT OPTION"].every((one) => globalPrivileges.includes(one));
+
 /** The server's accounts and roles, with what they may do. */
 export class Accounts {
   constructor(
@@ -161,7 +164,16 @@ export class Accounts {
     return this.server.lookUp(`account ${described(name)}`, () => this.find(name));
   }
 
+  /** This server has no other way in: somebody has to be left who can open it to others. */
+  private keepManager(name: AccountName, changed?: Account): void {
+    const former = this.find(name);
+    if (!former || !managesAccounts(former) || (changed && managesAccounts(changed))) return;
+    const isLeft = (one: Account) => !sameAccount(one, name) && managesAccounts(one);
+    if (!this.list().some(isLeft)) throw serverError("lastManager", described(name));
+  }
+
   save(account: Account): void {
+    this.keepManager(account, account);
     // What is no longer held everywhere cannot be missing somewhere.
     account.partialRevokes = account.partialRevokes
       .map(({ schema, privileges }) => ({
@@ -318,6 +330,7 @@ export class Accounts {
 
   drop(name: AccountName): void {
     this.existing(name, "DROP USER");
+    this.keepManager(name);
     this.server.keep("DELETE FROM accounts WHERE user = ? AND host = ?", name.user, name.host);
     const isOther = (role: AccountName) => !sameAccount(role, name);
     for (const account of this.list()) {
