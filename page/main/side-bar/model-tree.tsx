@@ -70,7 +70,7 @@ export class ModelTree<Entry extends TreeNode> extends Component<ModelTreeProper
   );
   private shownRows = this.currentRows;
   private showsSearch = this.props.found !== undefined;
-  private openedBySearch: ReadonlySet<Entry> = new Set();
+  private openedBySearch = this.branchesToOpen;
   private readonly startRows = [this.props.selected ?? this.props.current ?? ""];
   private nextFrame = 0;
 
@@ -228,6 +228,10 @@ export class ModelTree<Entry extends TreeNode> extends Component<ModelTreeProper
     return found ? this.rows.found(found) : this.rows.of(roots());
   }
 
+  private get branchesToOpen(): ReadonlySet<Entry> {
+    return this.showsSearch ? firstBranches(this.shownRows, mostFound) : new Set();
+  }
+
   /** A grid with ten thousand rows takes its time to draw, so it hears of real changes only. */
   private showRows(): void {
     const rows = this.currentRows;
@@ -238,7 +242,6 @@ export class ModelTree<Entry extends TreeNode> extends Component<ModelTreeProper
       return;
     }
     const isSearch = this.props.found !== undefined;
-    this.openedBySearch = isSearch ? firstBranches(rows, mostFound) : new Set();
     const isOther = isSearch || this.showsSearch;
     const changed = isOther ? undefined : changedRows(this.shownRows, rows);
     const selected = this.gridRef.current?.getSelectedRows().at(-1);
@@ -248,6 +251,7 @@ export class ModelTree<Entry extends TreeNode> extends Component<ModelTreeProper
       isFree && selected ? rowInPlaceOf(entryOf(selected).id, this.shownRows, rows) : undefined;
     this.showsSearch = isSearch;
     this.shownRows = rows;
+    this.openedBySearch = this.branchesToOpen;
     const isUpdated = changed !== undefined && this.updateRows(changed);
     const drawn = isUpdated || this.gridRef.current?.setData(rows, SetDataAction.Replace);
     // The keys go on from there, rather than from the top of the tree.

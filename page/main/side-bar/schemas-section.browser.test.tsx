@@ -42,4 +42,9 @@ it("follows what comes and goes while a search is on", async () => {
   tables = [tables[0], table("ordinals")];
   connectionsDataModel.notifySubscribers([]);
   await expect.poll(rows).toEqual(["shop", "orders", "ordinals"]);
+
+  await userEvent.fill(getByPlaceholder("Search DB objects"), "gone");
+  await expect.poll(rows).toEqual([]);
+  await userEvent.fill(getByPlaceholder("Search DB objects"), "ordi");
+  await expect.poll(rows).toEqual(["shop", "ordinals"]);
 });
