@@ -338,7 +338,7 @@ function ofList(list: Value, name: string, scale: Value): Value {
   return result(values.reduce((state, value) => step(state, value, scale), start()));
 }
 
-const limited = (digits: Value) => Math.max(-65, Math.min(65, Number(digits)));
+const limited = (digits: Value) => Math.max(-65, Math.min(65, Number(toWhole(digits))));
 
 const toEven = (value: number) => {
   const whole = Math.round(value);

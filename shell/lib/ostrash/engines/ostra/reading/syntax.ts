@@ -58,7 +58,8 @@ export type ExpressionKind =
       branches: { when: Expression; result: Expression }[];
       otherwise?: Expression;
     }
-  | { kind: "cast"; operand: Expression; type: ColumnType }
+  /** For a column, a value that does not fit is refused as in a table. */
+  | { kind: "cast"; operand: Expression; type: ColumnType; column?: string }
   | { kind: "collate"; operand: Expression; collation: string }
   | FunctionCall
   | { kind: "interval"; amount: Expression; unit: string }

@@ -128,7 +128,7 @@ function callKnown(
   const [least, most = least] = known.count ?? [1];
   if (nodes.length < least || nodes.length > most) throw serverError("functionArguments", name);
   const pieces = nodes.map((node): Piece => {
-    if (node.kind === "interval") {
+    if (node.kind === "interval" && /^(DATE_(ADD|SUB)|(ADD|SUB)DATE)$/.test(name)) {
       // Amount and unit travel as two arguments of one place.
       const { type, constant, ...amount } = expression(t, scope, node.amount);
       const sql = `${asTextSql(t, { type, constant, ...amount })}, '${node.unit}'`;

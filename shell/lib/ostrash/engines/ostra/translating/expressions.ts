@@ -12,7 +12,7 @@ import {
 } from "../types/temporal";
 import { calculate, decimalConstant } from "./arithmetic";
 import { callFunction } from "./calls";
-import { defaultOf } from "./column-values";
+import { defaultOf, fitted } from "./column-values";
 import {
   asNumber,
   asTextSql,
@@ -269,8 +269,12 @@ const translators: { [K in Kind]: (t: Translation, scope: Scope, node: Node<K>) 
     return { sql: `CASE ${value} ${parts.join(" ")}${last} END`, type };
   },
 
-  cast(t, scope, { operand, type }) {
-    return cast(t, expression(t, scope, operand), type);
+  cast(t, scope, { operand, type, column: name }) {
+    const piece = expression(t, scope, operand);
+    if (!name) return cast(t, piece, type);
+    const isWhole = [piece.type, type].every((one) => one && familyOf(one) === "integer");
+    const column = { name, type, nullable: true, comment: "" };
+    return { sql: isWhole ? piece.sql : fitted(t, piece, column, 1), type };
   },
 
   collate(t, scope, { operand, collation }) {

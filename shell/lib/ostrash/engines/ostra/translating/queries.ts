@@ -95,15 +95,14 @@ export function translateWith(
       scope.commonTables.set(name.toLowerCase(), table);
       return table;
     };
+    let body = query;
     if (common!.recursive && query.kind === "set") {
-      // The first part tells the columns that the recursive part may use.
-      let first: Query = query;
-      while (first.kind === "set") {
-        first = first.left;
-      }
-      register({ columns: translateQuery(t, first, scope).columns });
+      // The parts that stand alone tell the columns that the recursive ones may use.
+      const first = startOf(query, name);
+      const { columns } = register({ columns: translateQuery(t, first, scope).columns });
+      body = inTypesOf(columns, query, first);
     }
-    const translated = translateQuery(t, query, scope);
+    const translated = translateQuery(t, body, scope);
     if (names.length > 0 && names.length !== translated.columns.length) {
       throw serverError("viewColumns");
     }
@@ -115,6 +114,35 @@ export function translateWith(
     return `${sql}(${list}) AS ${once}(${translated.sql})`;
   });
   return `WITH ${common!.recursive ? "RECURSIVE " : ""}${parts.join(", ")} `;
+}
+
+/** The parts of a recursion that do not read it. */
+function startOf(query: Query, name: string): Query {
+  if (query.kind !== "set") return query;
+  const reads = (source?: TableSource): boolean =>
+    source?.kind === "join"
+      ? reads(source.left) || reads(source.right)
+      : source?.kind === "table" && !source.schema && sameName(source.name, name);
+  const { left, right } = query;
+  const isStart = right.kind !== "select" || !reads(right.from);
+  return isStart && startOf(left, name) === left ? query : startOf(left, name);
+}
+
+/** Numbers of the recursive parts take the types that the columns have from the start. */
+function inTypesOf(columns: OutputColumn[], query: Query, start: Query): Query {
+  if (query === start || query.kind !== "set") return query;
+  const { right } = query;
+  const left = inTypesOf(columns, query.left, start);
+  if (right.kind !== "select" || right.items.length !== columns.length) return { ...query, left };
+  const items = right.items.map((item, index): SelectItem => {
+    const { name: column, type } = columns[index];
+    const { expression: operand } = item;
+    const isNumber = type && ["integer", "decimal"].includes(familyOf(type));
+    if (!isNumber || operand.kind === "star") return item;
+    const { start, end } = operand;
+    return { ...item, expression: { kind: "cast", operand, type, column, start, end } };
+  });
+  return { ...query, left, right: { ...right, items } };
 }
 
 function translateSelect(t: Translation, query: Select & QueryTail, scope: Scope): TranslatedQuery {
