@@ -534,8 +534,12 @@ export const textHelpers: FunctionTable = {
   },
   BYTES_TEXT: {
     takes: "any",
-    run: ([value, isStrict], context) =>
-      value instanceof Uint8Array ? textOfBytes(value, isStrict === 1, context) : value,
+    run: ([value, isStrict, encoding = "utf-8"], context) => {
+      if (!(value instanceof Uint8Array)) return value;
+      return encoding === "utf-8"
+        ? textOfBytes(value, isStrict === 1, context)
+        : new TextDecoder(asText(encoding), { ignoreBOM: true }).decode(value);
+    },
   },
   FORMAT_NUMBER: {
     run: ([value, digits, locale]) =>

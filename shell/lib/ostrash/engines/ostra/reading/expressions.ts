@@ -1,4 +1,5 @@
 import { serverError } from "../errors";
+import { encodingOf } from "../types/character-sets";
 import { isTypeAhead, readColumnType } from "../types/column-type";
 import type { Cursor } from "./cursor";
 import { readDualityObject } from "./duality";
@@ -298,8 +299,6 @@ export function readSettingName(
   };
 }
 
-const encodings: Record<string, string | undefined> = { _LATIN1: "latin1", _UTF16: "utf-16be" };
-
 function readWord(cursor: Cursor): ExpressionKind {
   const word = cursor.token.upper;
   const isCall = cursor.peek().kind === "operator" && cursor.peek().value === "(";
@@ -315,8 +314,7 @@ function readWord(cursor: Cursor): ExpressionKind {
     cursor.next();
     const bytes = cursor.next().bytes!;
     if (word === "_BINARY") return { kind: "literal", value: bytes, type: "bytes" };
-    const encoding = /^_(ascii|utf8(mb[34])?)$/i.test(word) ? "utf-8" : encodings[word];
-    if (!encoding) throw serverError("notSupported", `bytes of the character set ${word}`);
+    const encoding = encodingOf(word.slice(1).toLowerCase());
     return literal(new TextDecoder(encoding, { ignoreBOM: true }).decode(bytes), "text");
   }
   switch (word) {
@@ -450,13 +448,14 @@ const ownGrammar: Record<string, (cursor: Cursor) => ExpressionKind> = {
   TIMESTAMPADD: (cursor) => readWithUnit(cursor, "TIMESTAMPADD"),
   GET_FORMAT: (cursor) => readWithUnit(cursor, "GET_FORMAT"),
   CHAR: (cursor) => {
+    const { start } = cursor.token;
     const args = cursor.list(() => readExpression(cursor));
-    const isText = cursor.take("USING");
-    if (isText) {
-      cursor.textOrName();
-    }
+    const charset = cursor.take("USING") ? cursor.textOrName().toLowerCase() : "binary";
     cursor.expectMark(")");
-    return call(isText ? "CHAR_TEXT" : "CHAR", args);
+    const bytes = call("CHAR", args);
+    if (charset === "binary") return bytes;
+    const operand = { ...bytes, start, end: cursor.end };
+    return { kind: "cast", operand, type: { name: "char", charset } };
   },
   JSON_DUALITY_OBJECT: readDualityObject,
   JSON_VALUE: (cursor) => {

@@ -165,7 +165,6 @@ function textOrNumber(t: Translation, piece: Piece): string {
 
 /** What the grammar of some functions comes to; nobody can call these by name. */
 const readerFunctions: Record<string, ServerFunction | undefined> = {
-  CHAR_TEXT: textHelpers.CHAR_TEXT,
   MEMBER_OF: jsonFunctions.MEMBER_OF,
   TRIM_LEADING: textHelpers.TRIM_LEADING,
   TRIM_TRAILING: textHelpers.TRIM_TRAILING,

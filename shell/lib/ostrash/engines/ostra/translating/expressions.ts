@@ -1,6 +1,7 @@
 import { serverError } from "../errors";
 import { userFunctions } from "../functions";
 import type { Expression, FunctionCall, Value } from "../reading/syntax";
+import { encodingOf } from "../types/character-sets";
 import { type ColumnType, familyOf, isTextual } from "../types/column-type";
 import { comparableValue } from "../types/decimal";
 import {
@@ -508,6 +509,7 @@ export function cast(t: Translation, piece: Piece, type: ColumnType): Piece {
               "bytes_text",
               piece.sql,
               String(Number(t.changes && t.around.strict && !t.lenient)),
+              quoteText(encodingOf(type.charset)),
             )
           : asTextSql(t, piece);
       const sql = piece.constant === undefined ? `CAST(${text} AS TEXT)` : text;

@@ -1,3 +1,5 @@
+import { serverError } from "../errors";
+
 interface CharacterSet {
   description: string;
   collation: string;
@@ -46,6 +48,14 @@ export const characterSets: Record<string, CharacterSet | undefined> = {
   ]),
 };
 characterSets.utf8 = characterSets.utf8mb3;
+
+/** How the bytes of a character set are read. */
+export function encodingOf(charset = "utf8mb4"): string {
+  const known: Record<string, string | undefined> = { latin1: "latin1", utf16: "utf-16be" };
+  const encoding = /^(ascii|utf8(mb[34])?)$/.test(charset) ? "utf-8" : known[charset];
+  if (!encoding) throw serverError("notSupported", `bytes of the character set ${charset}`);
+  return encoding;
+}
 
 export function charsetOfCollation(collation: string): string {
   return collation.split("_")[0].replace(/^utf8$/, "utf8mb3");
