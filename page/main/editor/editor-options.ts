@@ -73,6 +73,8 @@ export function editorOptions(
     // The mixed language counts as a string, where nothing would be suggested while letters are typed.
     quickSuggestions: true,
     wordBasedSuggestions: "off",
+    // Its words name a setting that is not there.
+    hover: { showLongLineWarning: false },
     emptySelectionClipboard: false,
     occurrencesHighlight: "off",
     codeLens: !isMixed,

@@ -64,17 +64,21 @@ it("copies what is selected, or else all", async () => {
   await userEvent.click(button);
   expect(copy.mock.calls).toEqual([["#1: one two\nthree"], ["three"]]);
 
-  document.getSelection()!.empty();
-  page.getByRole("group", { name: "Output" }).element().focus();
-  const copied = new Promise((resolve) =>
-    document.addEventListener(
-      "copy",
-      ({ clipboardData }) => resolve(clipboardData!.getData("text/plain")),
-      { once: true },
-    ),
-  );
-  await userEvent.keyboard("{Control>}c{/Control}");
-  expect(await copied).toBe("#1: one two\nthree");
+  const output = page.getByRole("group", { name: "Output" }).element();
+  output.focus();
+  const selection = document.getSelection()!;
+  for (const select of [() => selection.empty(), () => selection.selectAllChildren(output)]) {
+    select();
+    const copied = new Promise((resolve) =>
+      document.addEventListener(
+        "copy",
+        ({ clipboardData }) => resolve(clipboardData!.getData("text/plain")),
+        { once: true },
+      ),
+    );
+    await userEvent.keyboard("{Control>}c{/Control}");
+    expect(await copied).toBe("#1: one two\nthree");
+  }
 });
 
 it("marks text under the pointer instead of dragging it away", async () => {

@@ -74,7 +74,7 @@ export class ActionOutput extends Component<ActionOutputProperties> {
     const { index: last = 0 } = output.findLast(({ index = -1 }) => index >= 0) ?? {};
     const numberWidth = `${Math.max(5, String(last + 1).length + 3)}ch`;
     return (
-      <div className="actionOutput" onCopy={this.copyAll}>
+      <div className="actionOutput" onCopy={this.copy}>
         <div
           ref={this.hostRef}
           className="outputRows"
@@ -163,8 +163,7 @@ export class ActionOutput extends Component<ActionOutputProperties> {
     return text.replaceAll("\u00a0", " ").replaceAll(/^(#\d+: )\n/gm, "$1");
   };
 
-  private readonly copyAll = (event: ClipboardEvent): void => {
-    if (!document.getSelection()?.isCollapsed) return;
+  private readonly copy = (event: ClipboardEvent): void => {
     event.clipboardData.setData("text/plain", this.copiedText());
     event.preventDefault();
   };
