@@ -1,6 +1,6 @@
 import type { editor } from "monaco-editor";
 import { codeEditorDefaults } from "../../app/code-editor/language-records";
-import { canWrap } from "./long-texts";
+import { canWrap, marksOfText } from "./long-texts";
 
 /** How the owner of an editor wants it to look and behave. */
 export interface EditorLook {
@@ -40,7 +40,7 @@ export function optionsFromSettings(
     wordWrapColumn: read("editor.wordWrapColumn", 120),
     renderWhitespace: showsHidden ? "all" : "none",
     renderControlCharacters: showsHidden,
-    minimap: { ...minimap, enabled: hasMinimap },
+    ...marksOfText(model, { ...minimap, enabled: hasMinimap }),
   };
 }
 

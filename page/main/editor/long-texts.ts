@@ -4,13 +4,31 @@ import { monaco } from "./monaco";
 /** Lines of more characters are data, as dumps have them. The component does not colour them either. */
 const longLine = 20_000;
 
-/** To wrap more characters in long lines, the component would take many seconds. */
-const longestWrapped = 1_000_000;
+/** From so many characters on, some work of the component would take seconds. */
+const longText = 1_000_000;
 
 /** Whether a text may be wrapped when the user wants that. The lines of a dump are not. */
 export function canWrap(model: editor.ITextModel): boolean {
   const length = model.getValueLength();
-  return length <= longestWrapped || length / model.getLineCount() < 1000;
+  return length <= longText || length / model.getLineCount() < 1000;
+}
+
+/** To look for odd letters, colours and headings, the component would copy the whole text to a worker. */
+export function marksOfText(
+  model: editor.ITextModel,
+  minimap: editor.IEditorMinimapOptions,
+): editor.IEditorOptions {
+  const isShort = model.getValueLength() <= longText;
+  const hasHeadings = isShort && minimap.enabled;
+  return {
+    minimap: {
+      ...minimap,
+      showMarkSectionHeaders: hasHeadings,
+      showRegionSectionHeaders: hasHeadings,
+    },
+    unicodeHighlight: { ambiguousCharacters: isShort, invisibleCharacters: isShort },
+    defaultColorDecorators: isShort ? "auto" : "never",
+  };
 }
 
 /** Spares the editor component work that it would do with each key, and that grows with the text. */
