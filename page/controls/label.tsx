@@ -48,6 +48,13 @@ export class Label extends ComponentBase<LabelProperties, LabelState> {
     );
   }
 
+  /** At once: who scrolls to the end of a text needs to know how long it is. */
+  static getDerivedStateFromProps(props: LabelProperties, state: LabelState): LabelState | null {
+    const content = contentOf(props);
+    if (props.language !== "ansi" || state.converted === content) return null;
+    return { labelEntries: parseAnsiText(textOf(content)).map(renderRun), converted: content };
+  }
+
   override componentDidMount(): void {
     void this.convertContent();
   }
@@ -64,7 +71,7 @@ export class Label extends ComponentBase<LabelProperties, LabelState> {
     const { converted, labelEntries } = this.state;
 
     const content = contentOf(this.props);
-    const isAnsi = language === "ansi" && labelEntries !== undefined;
+    const isAnsi = language === "ansi";
     const isColored = isAnsi || (isCode(language) && converted === content);
 
     return (
@@ -92,16 +99,12 @@ export class Label extends ComponentBase<LabelProperties, LabelState> {
 
   private async convertContent(): Promise<void> {
     const { language } = this.props;
+    if (!isCode(language)) return;
     const content = contentOf(this.props);
-    if (language === "ansi") {
-      const labelEntries = parseAnsiText(textOf(content)).map(renderRun);
-      this.setState({ labelEntries, converted: content });
-    } else if (isCode(language)) {
-      const runs = await colorizeCode(textOf(content), language);
-      // Another text may have come meanwhile.
-      if (runs && contentOf(this.props) === content) {
-        this.setState({ labelEntries: runs.map(renderCode), converted: content });
-      }
+    const runs = await colorizeCode(textOf(content), language);
+    // Another text may have come meanwhile.
+    if (runs && contentOf(this.props) === content) {
+      this.setState({ labelEntries: runs.map(renderCode), converted: content });
     }
   }
 }

@@ -47,6 +47,8 @@ it("keeps the last text in sight, and of a long one the beginning", async () => 
   expect(box.scrollTop).toBe(0);
   await rerender(view([long, "the end"]));
   await expect.element(page.getByText("the end")).toBeInViewport({ ratio: 1 });
+  await rerender(view([long, `the end\n${long}`]));
+  await expect.poll(() => box.scrollHeight - box.clientHeight - box.scrollTop).toBeLessThan(1);
 
   // Below a block, the texts come before there is a place for them.
   const late = await render(view(["first", ...lines(50)], 0));
