@@ -257,7 +257,8 @@ export class SqlQueryExecutor {
         QueryType.Select,
       );
     } catch (failure) {
-      await this.showFailure(block, { sql, index: 0 }, statementError(failure, 1), resultId);
+      const error = statementError(failure, 1);
+      await this.showFailure(block, { sql, index: 0 }, error, resultId, known !== undefined);
     }
   }
 
