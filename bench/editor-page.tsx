@@ -246,10 +246,18 @@ const texts: Record<string, () => string> = {
   "one statement of 20 MB": () => `INSERT INTO t VALUES\n${rows(900_000, ",\n")};\n`,
 };
 
-/** Shows a text until its first colours are there. */
+let text = "";
+
+/** Has the text ready as it comes from a file: in one piece, and with nothing left to tidy up. */
+function makeText(name: string): void {
+  text = `SELECT 1;\n${texts[name.split(" in a ")[0]]()}`;
+  text.charCodeAt(0);
+  window.gc!();
+}
+
+/** Shows the text until its first colours are there. */
 async function openText(name: string): Promise<void> {
-  const [kind, place] = name.split(" in a ");
-  const text = `SELECT 1;\n${texts[kind]()}`;
+  const place = name.split(" in a ")[1];
   await show(place ? createNotebook(text) : createEditorState(text, "ostra", { tabId: "bench" }));
   while (!document.querySelector(".view-line [class*=mtk]")) await frame();
 }
@@ -288,6 +296,7 @@ Object.assign(window, {
   complete,
   showRows,
   runScript,
+  makeText,
   openText,
   goToMiddle,
   switchDocuments,

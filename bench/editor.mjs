@@ -20,6 +20,7 @@ export function run() {
     const dumps = ["100,000 lines", "lines of 1 MB", "one statement of 20 MB"];
     for (const name of ["200 lines", ...dumps, "lines of 1 MB in a notebook"]) {
       await load("openText");
+      await page.evaluate((each) => window.makeText(each), name);
       const colours = await measure(() => page.evaluate((each) => window.openText(each), name));
       await page.waitForTimeout(3000);
       await page.evaluate(() => window.goToMiddle());
