@@ -20,6 +20,7 @@ import { type ColumnType, filledLength } from "../types/column-type";
 import { formatJson, type Json } from "../types/json";
 import { resultColumn, valueReader } from "../types/result-columns";
 import { storedValue } from "../types/store";
+import { changeIgnoring } from "./ignored-rows";
 import { requireWriter } from "./needs";
 
 /** Runs a query and hands its rows to the sink, or to the variables behind INTO. */
@@ -251,9 +252,11 @@ function requireKey(session: ServerSession, change: TranslatedChange, t: Transla
 
 /** A row counts twice when it was updated instead of inserted. */
 function changeOnce(session: ServerSession, change: TranslatedChange, t: Translation): number {
-  const { changes, lastInsertRowid } = change.ordered
-    ? changeInOrder(session, change, t)
-    : session.connection.change(change, t.bindings);
+  const { changes, lastInsertRowid } = change.ignoring
+    ? changeIgnoring(session, change, t)
+    : change.ordered
+      ? changeInOrder(session, change, t)
+      : session.connection.change(change, t.bindings);
   const { changed, isIdChosen, updated } = session.changeNotes;
   const added = changes - updated.count;
   if (change.generatesId && !(isIdChosen && updated.count > 0)) {

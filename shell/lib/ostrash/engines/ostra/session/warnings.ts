@@ -16,10 +16,12 @@ export class Warnings {
     return this.list.filter(({ level }) => level === "Error");
   }
 
+  get isFull(): boolean {
+    return this.list.length >= this.most();
+  }
+
   add = (message: string, code: number, level: Warning["level"] = "Warning"): void => {
-    if (this.list.length < this.most()) {
-      this.list.push({ level, code, message });
-    }
+    if (!this.isFull) this.list.push({ level, code, message });
   };
 
   /** Throws, or leaves a note where the statement says IF EXISTS or IF NOT EXISTS. */

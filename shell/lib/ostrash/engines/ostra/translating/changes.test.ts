@@ -366,3 +366,51 @@ it("puts the empty value for NULL when it is told to ignore errors", () => {
   client.run("UPDATE IGNORE t SET price = NULL WHERE id = 1");
   expect(client.rows("SELECT name FROM t WHERE price = 0")).toEqual([["one"], ["x"], ["y"]]);
 });
+
+it.each<[string, number, string[], string]>([
+  [
+    "INSERT IGNORE INTO u VALUES (4, 1, 1), (1, 1, 1), (5, 99, 1), (6, 3, -1), (7, 2, 1), (7, 3, 1)",
+    2,
+    [
+      "1062 Duplicate entry '1' for key 'u.PRIMARY'",
+      "1452 Cannot add or update a child row: a foreign key constraint fails",
+      "3819 Check constraint 'positive' is violated.",
+      "1062 Duplicate entry '7' for key 'u.PRIMARY'",
+    ],
+    "1 1, 2 2, 4 1, 7 2",
+  ],
+  [
+    "INSERT IGNORE INTO u SELECT @n := @n + 1, @n, 1 FROM t",
+    1,
+    [
+      "1062 Duplicate entry '2' for key 'u.PRIMARY'",
+      "1452 Cannot add or update a child row: a foreign key constraint fails",
+    ],
+    "1 1, 2 2, 3 3",
+  ],
+  [
+    "UPDATE IGNORE u SET id = id + 1, t_id = t_id + 1",
+    1,
+    ["1062 Duplicate entry '2' for key 'u.PRIMARY'"],
+    "1 1, 3 3",
+  ],
+  ["UPDATE IGNORE u SET id = id + 1 ORDER BY id DESC", 2, [], "2 1, 3 2"],
+  [
+    "DELETE IGNORE FROM t",
+    1,
+    Array(2).fill("1451 Cannot delete or update a parent row: a foreign key constraint fails"),
+    "1 1, 2 2",
+  ],
+])("warns of the rows that %s leaves out", (sql, count, warnings, rest) => {
+  client.run(`CREATE TABLE u (
+    id INT PRIMARY KEY, t_id INT, n INT, FOREIGN KEY (t_id) REFERENCES t (id),
+    CONSTRAINT positive CHECK (n > 0)
+  )`);
+  client.run("INSERT INTO u VALUES (1, 1, 1), (2, 2, 1)");
+  client.run("SET @n = 1");
+  expect(client.run(sql)).toBe(count);
+  const told = client.rows("SHOW WARNINGS").map(([, code, message]) => `${code} ${message}`);
+  expect(told).toEqual(warnings);
+  const rows = client.rows("SELECT CONCAT(id, ' ', t_id) FROM u ORDER BY id");
+  expect(rows.flat().join(", ")).toBe(rest);
+});

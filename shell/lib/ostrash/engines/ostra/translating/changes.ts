@@ -40,9 +40,26 @@ export interface TranslatedChange {
   writesAll?: boolean;
   /** Finds the rows of an UPDATE in its order, and changes the one bound as `row`. */
   ordered?: { rows: string; sql: string };
+  /** With IGNORE, to leave out the rows that are refused. */
+  ignoring?: IgnoringChange;
   /** Another table that the same statement changes. */
   next?: TranslatedChange;
 }
+
+interface IgnoringChange {
+  /** A table to keep new rows in, and the query that finds them. */
+  keep?: { table: string; columns: string; sql: string };
+  /** Finds the numbers of all rows, in their order. */
+  rows: string;
+  /** Changes the rows whose numbers are bound as `rows`. */
+  sql: string;
+  /** Does the same and says nothing of rows that a key refuses. */
+  silent: string;
+  candidates?: TranslatedChange["candidates"];
+}
+
+/** The numbers of the rows that an `IgnoringChange` is to change. */
+const boundRows = "(SELECT value FROM json_each($rows))";
 
 type Target = FoundTable & { kind: "table" };
 
@@ -123,14 +140,36 @@ export function translateInsert(t: Translation, insert: Insert): TranslatedChang
     ? `VALUES ${insert.rows.map((row, index) => insertedRow(t, table, columns, row.length === 0 ? [] : given, row, index + 1)).join(", ")}`
     : insertedQuery(t, table, columns, given, insert);
   const rows = triggers ? triggers.insert(columns, givenRows) : givenRows;
-  const conflict = insert.replace ? "OR REPLACE " : insert.ignore ? "OR IGNORE " : "";
   const alias = t.lasting ? "" : ` AS ${quoteName(definition.name)}`;
   const update = insert.onDuplicate ? onDuplicate(t, table, insert) : "";
+  const inserting = (rows: string, conflict = "") =>
+    `INSERT ${conflict}INTO ${table.sql}${alias} (${list}) ${rows}${update}`;
+  const names = columns.map((column) => column.name);
+  const isSilent = insert.ignore && t.lasting;
   return {
     table,
     generatesId: t.generatesId,
-    sql: `INSERT ${conflict}INTO ${table.sql}${alias} (${list}) ${rows}${update}`,
-    candidates: { columns: columns.map((column) => column.name), sql: rows },
+    sql: inserting(rows, insert.replace ? "OR REPLACE " : isSilent ? "OR IGNORE " : ""),
+    candidates: { columns: names, sql: rows },
+    ignoring: insert.ignore && !t.lasting ? insertIgnoring(names, rows, inserting) : undefined,
+  };
+}
+
+/** Works out the new rows once, however often they are tried. */
+function insertIgnoring(
+  columns: string[],
+  rows: string,
+  inserting: (rows: string, conflict?: string) => string,
+): IgnoringChange {
+  const table = 'temp."~new"';
+  const names = columns.map((_, index) => `"~${index}"`).join(", ");
+  const chosen = `SELECT ${names} FROM ${table} WHERE rowid IN ${boundRows}`;
+  return {
+    keep: { table, columns: names, sql: rows },
+    rows: `SELECT rowid FROM ${table}`,
+    sql: inserting(chosen),
+    silent: inserting(chosen, "OR IGNORE "),
+    candidates: { columns, sql: chosen },
   };
 }
 
@@ -411,13 +450,14 @@ export function translateUpdate(t: Translation, update: Update): TranslatedChang
   scope.clause = "where clause";
   const where = update.where && condition(t, scope, update.where);
   const chosen = chosenRows(t, scope, table, source, sql, where, update);
+  const isIgnoring = update.ignore && !t.lasting;
   const order =
-    update.order &&
-    translateOrder(t, scope, update.order) +
-      (update.limit ? translateLimit(t, scope, { count: update.limit }) : "");
+    update.order || isIgnoring
+      ? translateOrder(t, scope, update.order) +
+        (update.limit ? translateLimit(t, scope, { count: update.limit }) : "")
+      : undefined;
   scope.clause = "field list";
   const assigned = assignments(t, scope, source, table, update.assignments);
-  const conflict = update.ignore ? "OR IGNORE " : "";
   const writesAll =
     !t.lasting &&
     triggersOf(t, table.schema, table.definition).some(({ event }) => event === "UPDATE");
@@ -427,19 +467,36 @@ export function translateUpdate(t: Translation, update: Update): TranslatedChang
   const values = columns.map(
     (name) => scope.changed.get(`${source.sql}.${quoteName(name)}`)?.sql ?? quoteName(name),
   );
-  const start = `${common}UPDATE ${conflict}${sql} SET ${sets.join(", ")}`;
-  const id = order && `${source.sql}.${rowNumber(table.definition)}`;
-  return {
+  const updating = (filter: string, conflict = "") =>
+    `${common}UPDATE ${conflict}${sql} SET ${sets.join(", ")}${filter}`;
+  const candidatesOf = (filter: string) => ({
+    columns,
+    sql: `${common}SELECT ${values.join(", ")} FROM ${sql}${filter}`,
+  });
+  const change = {
     table,
     writesAll,
-    sql: start + filter,
-    ordered: id
-      ? {
-          rows: `${common}SELECT ${id} FROM ${sql}${and(where)}${order}`,
-          sql: `${start} WHERE ${id} = $row AND ${changed}`,
-        }
-      : undefined,
-    candidates: { columns, sql: `${common}SELECT ${values.join(", ")} FROM ${sql}${filter}` },
+    sql: updating(filter, update.ignore && t.lasting ? "OR IGNORE " : ""),
+    candidates: candidatesOf(filter),
+  };
+  if (order === undefined) return change;
+  const id = `${source.sql}.${rowNumber(table.definition)}`;
+  const rows = `${common}SELECT ${id} FROM ${sql}${and(where)}${order}`;
+  if (!isIgnoring) {
+    return { ...change, ordered: { rows, sql: updating(` WHERE ${id} = $row AND ${changed}`) } };
+  }
+  const chosenFilter = and(
+    `${id} IN ${boundRows}`,
+    (writesAll ? writingAll(t, assigned) : assigned).changed,
+  );
+  return {
+    ...change,
+    ignoring: {
+      rows,
+      sql: updating(chosenFilter),
+      silent: updating(chosenFilter, "OR IGNORE "),
+      candidates: candidatesOf(and(`${id} IN ${boundRows}`)),
+    },
   };
 }
 
@@ -539,7 +596,13 @@ export function translateDelete(t: Translation, change: Delete): TranslatedChang
     scope.clause = "where clause";
     const where = change.where && condition(t, scope, change.where);
     const chosen = chosenRows(t, scope, table, source, sql, where, change);
-    return { table, sql: `${common}DELETE FROM ${sql}${and(chosen ?? where)}` };
+    const deleting = `${common}DELETE FROM ${sql}`;
+    const all = { table, sql: deleting + and(chosen ?? where) };
+    if (!change.ignore || t.lasting) return all;
+    const id = `${source.sql}.${rowNumber(table.definition)}`;
+    const one = `${deleting} WHERE ${id} IN ${boundRows}`;
+    const rows = `${common}SELECT ${id} FROM ${sql}${and(chosen ?? where)}`;
+    return { ...all, ignoring: { rows, sql: one, silent: one } };
   }
   const from = translateSource(t, change.source, scope);
   scope.clause = "where clause";
