@@ -11,6 +11,8 @@ interface Changed {
   lastInsertRowid: number | bigint;
 }
 
+const none: Changed = { changes: 0, lastInsertRowid: 0 };
+
 /** What IGNORE makes a warning of. */
 const ignorable = [
   serverError("columnNotNull"),
@@ -22,7 +24,8 @@ const ignorable = [
 
 /**
  * Changes what can be changed, and warns of each row that is refused. SQLite names only the first of
- * them, and undoes the statement. So all rows are tried at once, and halved as long as some are refused.
+ * them, and undoes the statement. So all rows are tried at once, and then in ever smaller parts where
+ * some are refused.
  */
 export function changeIgnoring(
   session: ServerSession,
@@ -40,7 +43,7 @@ export function changeIgnoring(
     connection.run(`CREATE TABLE ${keep.table} (${keep.columns})`);
     connection.run(`INSERT INTO ${keep.table} ${keep.sql}`, t.bindings);
   }
-  // Those of the rows themselves can be many.
+  // Those of the new rows' values can be many, and are no longer needed.
   const bindings = Object.fromEntries(
     Object.entries(t.bindings).filter(([name]) => sql.includes(`$${name}`)),
   );
@@ -54,19 +57,24 @@ export function changeIgnoring(
         ),
       );
     // Nobody hears of further rows, but those of an UPDATE may have an order.
-    const result = run(warnings.isFull && keep ? silent : sql);
+    const isSilent = warnings.isFull && (isSingle || keep !== undefined);
+    const result = run(isSilent ? silent : sql);
     if (!("refusal" in result)) return result;
     if (!isSingle) {
-      const half = numbers.length >> 1;
-      return together(changeRows(numbers.slice(0, half)), changeRows(numbers.slice(half)));
+      const size = Math.ceil(numbers.length / 8);
+      const parts = Array.from({ length: Math.ceil(numbers.length / size) }, (_, index) =>
+        changeRows(numbers.slice(index * size, (index + 1) * size)),
+      );
+      return parts.reduce(together);
     }
+    if (isSilent) return none;
     warnings.add(result.refusal.message, result.refusal.code);
     // A row that is left out takes its number along.
     const rest = run(silent);
-    return "refusal" in rest ? { changes: 0, lastInsertRowid: 0 } : rest;
+    return "refusal" in rest ? none : rest;
   };
   const numbers = connection.values(rows, t.bindings);
-  const result = numbers.length > 0 ? changeRows(numbers) : { changes: 0, lastInsertRowid: 0 };
+  const result = numbers.length > 0 ? changeRows(numbers) : none;
   if (keep) connection.run(`DROP TABLE ${keep.table}`);
   return result;
 }

@@ -414,3 +414,15 @@ it.each<[string, number, string[], string]>([
   const rows = client.rows("SELECT CONCAT(id, ' ', t_id) FROM u ORDER BY id");
   expect(rows.flat().join(", ")).toBe(rest);
 });
+
+it("leaves out refused rows of which it has no room to warn", () => {
+  client.run("CREATE TABLE u (id INT PRIMARY KEY, t_id INT, FOREIGN KEY (t_id) REFERENCES t (id))");
+  const rows = Array.from({ length: 60 }, (_, index) => `(${index >> 1}, ${index % 5})`);
+  client.run("SET max_error_count = 2");
+  client.run(`INSERT IGNORE INTO u VALUES ${rows.join()}`);
+  const warnings = client.rows("SHOW WARNINGS").map(([, code]) => code);
+  client.run("SET max_error_count = DEFAULT");
+  expect(warnings).toEqual([1452, 1062]);
+  // Of five keys in a row one is given with the parents 4 and 0 only.
+  expect(client.rows("SELECT COUNT(*), SUM(id % 5 = 2) FROM u")).toEqual([[24, "0"]]);
+});
