@@ -1,6 +1,6 @@
 import { createRef } from "react";
 import { expect, it, vi } from "vitest";
-import { page, userEvent } from "vitest/browser";
+import { cdp, page, userEvent } from "vitest/browser";
 import { render } from "vitest-browser-react";
 import { DBType, EditorMode, MessageType } from "../../base";
 import { getDataTypeInfo } from "../../controls";
@@ -461,6 +461,15 @@ it("edits the line of a dump without handing all of it to the browser", async ()
   expect(state.model.getLineContent(1) === line).toBe(true);
   expect(handedOver()).toContain("(234, 'a')");
   expect(handedOver().length).toBeLessThan(5000);
+
+  // An input method replaces its own letters until the word is chosen.
+  for (const text of ["n", "に", "にほ", "にほん"]) {
+    const caret = { selectionStart: text.length, selectionEnd: text.length };
+    await cdp().send("Input.imeSetComposition", { text, ...caret });
+  }
+  await cdp().send("Input.insertText", { text: "日本" });
+  const composed = `${typed.slice(0, column + 2)}日本${typed.slice(column + 2)}`;
+  await expect.poll(() => state.model.getLineContent(2) === composed).toBe(true);
 
   // What is typed takes the place of all that is selected, also of what the browser does not know.
   backend!.setSelection(state.model.getFullModelRange());

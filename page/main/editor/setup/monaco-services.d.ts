@@ -16,6 +16,7 @@ declare module "monaco-editor/editor/browser/controller/editContext/native/nativ
 
   export class NativeEditContext {
     _context: { viewModel: { model: editor.ITextModel } };
+    _editContext: EventTarget;
     _primarySelection: Selection;
     _getNewEditContextState(): EditContextState | undefined;
     _editContextStartPosition(): Position;

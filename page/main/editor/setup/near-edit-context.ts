@@ -13,27 +13,40 @@ const around = 1000;
 export function handOverNearText(): void {
   const { _editContextStartPosition: startOfLines, _getNewEditContextState: readLines } =
     NativeEditContext.prototype;
-  /** Where the text begins that was handed over, if that is not the beginning of a line. */
+  /** Where the text begins that was handed over. */
   const starts = new WeakMap<NativeEditContext, InstanceType<typeof monaco.Position>>();
+  /** Input methods count from there, so that it stays while they compose. */
+  const composing = new WeakSet<NativeEditContext>();
 
   NativeEditContext.prototype._getNewEditContextState = function () {
     const { model } = this._context.viewModel;
     const selection = this._primarySelection;
-    starts.delete(this);
     if (!model.isValidRange(selection)) return undefined;
-    const first = { lineNumber: selection.startLineNumber, column: 1 };
+    if (!starts.has(this)) {
+      // Before the component's own listeners, which hand the text over.
+      const listen = (event: string, listener: () => void) =>
+        this._editContext.addEventListener(event, listener, { capture: true });
+      listen("compositionstart", () => composing.add(this));
+      listen("compositionend", () => composing.delete(this));
+    }
+    const first = new monaco.Position(selection.startLineNumber, 1);
     const lineStart = model.getOffsetAt(first);
     const start = model.getOffsetAt(selection.getStartPosition());
     const end = model.getOffsetAt(selection.getEndPosition());
     const column = model.getLineMaxColumn(selection.endLineNumber);
     const lineEnd = model.getOffsetAt({ lineNumber: selection.endLineNumber, column });
-    if (lineEnd - lineStart <= longestWhole) return readLines.call(this);
+    const known = composing.has(this) ? model.getOffsetAt(starts.get(this)!) : -1;
+    const isKept = known >= lineStart && known <= start && start - known <= longestWhole;
+    if (!isKept && lineEnd - lineStart <= longestWhole) {
+      starts.set(this, first);
+      return readLines.call(this);
+    }
 
     const read = (from: number, to: number) =>
       model.getValueInRange(
         monaco.Range.fromPositions(model.getPositionAt(from), model.getPositionAt(to)),
       );
-    const from = Math.max(lineStart, start - around);
+    const from = isKept ? known : Math.max(lineStart, start - around);
     const to = Math.min(lineEnd, end + around);
     // Whatever is typed or composed takes the place of the whole selection.
     const selected =
