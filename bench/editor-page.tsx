@@ -40,7 +40,7 @@ ORDER BY b.total DESC;
 const longScript = statement.repeat(2000);
 
 const handlers = {
-  onResultPageChange: () => {},
+  onResultPageChange: async () => {},
   onPreviewChanges: async () => [],
   onCommitChanges: async () => ({ affectedRows: 0, errors: [] }),
 };

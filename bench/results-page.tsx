@@ -93,7 +93,7 @@ function ownView(host: HTMLElement) {
         currentSet={1}
         onSelectTab={nothing}
         onRemoveResult={nothing}
-        onResultPageChange={nothing}
+        onResultPageChange={async () => {}}
         onPreviewChanges={async () => []}
         onCommitChanges={async () => ({ affectedRows: 0, errors: [] })}
       />,

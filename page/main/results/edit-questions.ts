@@ -7,8 +7,8 @@ import type { ResultSet } from "./result-set";
 export interface EditHandlers {
   /** Answers nothing when the user has thought better of it. */
   onCommitChanges(set: ResultSet): Promise<CommitResult | undefined>;
-  /** Runs the statement again for this page, which may be the one that is shown. */
-  onResultPageChange(set: ResultSet, page: number): void;
+  /** Runs the statement again for this page, which may be the one that is shown. Resolves at its end. */
+  onResultPageChange(set: ResultSet, page: number): Promise<void>;
 }
 
 /**
@@ -59,7 +59,7 @@ function readAnew(set: ResultSet, { onResultPageChange }: EditHandlers): void {
   set.executionInfo = { text: "These rows may be out of date." };
   set.detachEdits();
   if (origin.repeatable) {
-    onResultPageChange(set, currentPage);
+    void onResultPageChange(set, currentPage);
   } else {
     set.updatable = false;
     void set.discardEdits();

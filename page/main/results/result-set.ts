@@ -122,6 +122,8 @@ export class ResultSet {
   isOutdated = false;
   /** Its rows lay in a file, and may be those of another connection. */
   isFromFile = false;
+  /** How far each click on a page button leads, the first of them under way. */
+  pageTurns: readonly number[] = [];
   /** Of the last commit, until the next edit. */
   affectedRows?: number;
   /** Where a new grid begins, from 1. */

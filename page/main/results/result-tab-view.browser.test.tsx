@@ -4,7 +4,7 @@ import { cdp, page, userEvent } from "vitest/browser";
 import { render } from "vitest-browser-react";
 import { DialogHost } from "../../app";
 import { applyPageStyles } from "../../app/start/page-styles";
-import { appParameters, DataType, setUi, type UiLayer, ui } from "../../base";
+import { appParameters, DataType, MessageType, setUi, type UiLayer, ui } from "../../base";
 import type { ColumnInfo } from "../../controls";
 import type { CommitResult } from "./apply-edits";
 import type { EditStatement } from "./edit-statements";
@@ -340,6 +340,21 @@ it("goes to another page only after the changes are applied or given up", async 
   await expect.element(cell("new")).toBeVisible();
   await answer("Commit");
   await expect.poll(() => onResultPageChange.mock.calls).toEqual([[set, 1]]);
+});
+
+it("turns a page for each of several quick clicks, but none behind one that was stopped", async () => {
+  const { promise, resolve } = Promise.withResolvers<void>();
+  onResultPageChange.mockImplementation(async (_, currentPage: number) => {
+    await promise;
+    const stopped = currentPage === 4 ? { type: MessageType.Warning } : {};
+    const executionInfo = { text: "", ...stopped };
+    set.add({ rows: rows(1, 1), currentPage, hasMoreRows: true, executionInfo }, true);
+  });
+  set.add({ rows: [], hasMoreRows: true, executionInfo: { text: "OK" } });
+  for (let click = 0; click < 6; click++) await button("Next Page").click();
+  resolve();
+  await expect.poll(() => set.pageTurns).toEqual([]);
+  expect(onResultPageChange.mock.calls.map(([, page]) => page)).toEqual([1, 2, 3, 4]);
 });
 
 it("shows another page in place of the former one", async () => {

@@ -202,7 +202,7 @@ export class ResultTabView extends Component<ResultTabViewProperties, ResultTabV
           resultSet={set}
           maximizeButton={maximizeButton}
           onSelectView={(previewActive) => set.edit((editing) => ({ ...editing, previewActive }))}
-          onShowPage={(page) => void this.showPage(set, page)}
+          onTurnPages={(count) => void this.turnPages(set, count)}
           onStartEditing={() => this.startEditingFirstField(set)}
           onCommit={() => void this.commitChanges(set)}
           onDiscard={() => void set.discardEdits()}
@@ -236,6 +236,27 @@ export class ResultTabView extends Component<ResultTabViewProperties, ResultTabV
     for (const id of ids) if (id !== "output") this.props.onRemoveResult(id);
   };
 
+  /** Each of several quick clicks counts, from the page that the one before has brought. */
+  private async turnPages(set: ResultSet, count: number): Promise<void> {
+    // Rows that are on their way need not be read once more.
+    if (count === 0 && set.pageTurns.length > 0) return;
+    set.pageTurns = [...set.pageTurns, count];
+    if (set.pageTurns.length > 1) return;
+    try {
+      while (set.pageTurns.length > 0) {
+        const [turn] = set.pageTurns;
+        const page = set.currentPage + turn;
+        if (page < 0 || (turn > 0 && !set.hasMoreRows)) return;
+        await this.showPage(set, page);
+        // Who has stopped one page wants none of the others.
+        if (set.currentPage !== page || set.executionInfo?.type !== undefined) return;
+        set.pageTurns = set.pageTurns.slice(1);
+      }
+    } finally {
+      set.pageTurns = [];
+    }
+  }
+
   private async showPage(set: ResultSet, page: number): Promise<void> {
     const isOther = page !== set.currentPage;
     // Changes that wait for their rows wait for just this.
@@ -243,7 +264,7 @@ export class ResultTabView extends Component<ResultTabViewProperties, ResultTabV
     if (isAsked && !(await confirmCommitOrRollback(set, this.props))) return;
     set.affectedRows = undefined;
     if (isOther) set.topRowIndex = 1;
-    this.props.onResultPageChange(set, page);
+    await this.props.onResultPageChange(set, page);
   }
 
   private startEditingFirstField(set: ResultSet): void {
@@ -257,7 +278,7 @@ export class ResultTabView extends Component<ResultTabViewProperties, ResultTabV
     if (set.isOnItsWay) set.endCellEdit?.(true);
     if (set.isOnItsWay || !set.editing || !(await commitEdits(set, this.props))) return;
     // What the server made of the values may look different.
-    if (set.origin.repeatable) this.props.onResultPageChange(set, set.currentPage);
+    if (set.origin.repeatable) await this.props.onResultPageChange(set, set.currentPage);
   }
 
   private async cancelEditingAndRollbackChanges(set: ResultSet): Promise<void> {

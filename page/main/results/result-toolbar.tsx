@@ -16,7 +16,8 @@ export interface ResultToolbarProperties {
   /** Stands at the end. */
   maximizeButton?: ReactNode;
   onSelectView(isPreview: boolean): void;
-  onShowPage(page: number): void;
+  /** So many pages on or back; 0 reads the same one again. */
+  onTurnPages(count: number): void;
   onStartEditing(): void;
   onCommit(): void;
   onDiscard(): void;
@@ -36,7 +37,7 @@ export class ResultToolbar extends Component<ResultToolbarProperties> {
   }
 
   override render(): ReactNode {
-    const { maximizeButton, onCommit, onDiscard, onShowActionMenu, onShowPage, onStartEditing } =
+    const { maximizeButton, onCommit, onDiscard, onShowActionMenu, onStartEditing, onTurnPages } =
       this.props;
     const { currentPage, editing, hasMoreRows, isCommitting, origin, updatable } =
       this.props.resultSet;
@@ -55,14 +56,14 @@ export class ResultToolbar extends Component<ResultToolbarProperties> {
           icon={toolbar.pagePreviousIcon}
           tooltip="Previous Page"
           disabled={currentPage === 0 || isCommitting}
-          onClick={() => onShowPage(currentPage - 1)}
+          onClick={() => onTurnPages(-1)}
         />
         <IconButton
           id="nextPageButton"
           icon={toolbar.pageNextIcon}
           tooltip="Next Page"
           disabled={!hasMoreRows || isCommitting}
-          onClick={() => onShowPage(currentPage + 1)}
+          onClick={() => onTurnPages(1)}
         />
         <Divider vertical thickness={1} />
         <Label className="toolGroup" caption="Edit:" />
@@ -93,7 +94,7 @@ export class ResultToolbar extends Component<ResultToolbarProperties> {
           icon={toolbar.refreshIcon2}
           tooltip="Refresh"
           disabled={isEditing || !origin.repeatable}
-          onClick={() => onShowPage(currentPage)}
+          onClick={() => onTurnPages(0)}
         />
         <Divider id="editSeparator" vertical thickness={1} />
         <IconButton

@@ -118,7 +118,8 @@ export abstract class EditorDocument implements OpenDocument {
 
   sessionIsBack(): void {
     const { onResultPageChange } = this.resultHandlers;
-    for (const set of this.resultSets) if (set.isOutdated) onResultPageChange(set, set.currentPage);
+    for (const set of this.resultSets)
+      if (set.isOutdated) void onResultPageChange(set, set.currentPage);
   }
 
   insertText(text: string, isAwaited = true): void {
@@ -178,10 +179,10 @@ export abstract class EditorDocument implements OpenDocument {
       return work.inTurn(() => readEditStatements(connection, set));
     },
     onCommitChanges: (set) => this.commitChanges(set),
-    onResultPageChange: (set, page) => {
+    onResultPageChange: async (set, page) => {
       // What may be outdated is read when there is a backend again.
       if (set.isOutdated && !this.connection.backend.hasSession) return;
-      void this.changeResult(set, (block, signal) =>
+      await this.changeResult(set, (block, signal) =>
         this.runner.executor.showPage(block, set, page, resultPageSize(), signal),
       );
     },

@@ -62,5 +62,5 @@ const consoleFont = { fontSize: 15, lineHeight: 24 };
 const readOnlyResults: ResultHandlers = {
   onPreviewChanges: async () => [],
   onCommitChanges: async () => ({ affectedRows: 0, errors: [] }),
-  onResultPageChange: () => {},
+  onResultPageChange: async () => {},
 };
