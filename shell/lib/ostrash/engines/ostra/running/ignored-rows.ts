@@ -3,6 +3,7 @@ import { serverError } from "../errors";
 import type { Value } from "../reading/syntax";
 import type { ServerSession } from "../session/server-session";
 import type { TranslatedChange } from "../translating/changes";
+import { triggersOf } from "../translating/new-rows";
 import type { Translation } from "../translating/translation";
 import { formatJson, type Json } from "../types/json";
 
@@ -34,6 +35,8 @@ export function changeIgnoring(
 ): Changed {
   const { autoValues, connection, warnings } = session;
   const { candidates, keep, rows, sql, silent } = change.ignoring!;
+  const { schema, definition } = change.table;
+  const hasTriggers = triggersOf(t, schema, definition).length > 0;
   const all = attempt(session, () =>
     connection.change({ ...change, candidates: undefined }, t.bindings),
   );
@@ -57,7 +60,7 @@ export function changeIgnoring(
         ),
       );
     // Nobody hears of further rows, but those of an UPDATE may have an order.
-    const isSilent = warnings.isFull && (isSingle || keep !== undefined);
+    const isSilent = warnings.isFull && !hasTriggers && (isSingle || keep !== undefined);
     const result = run(isSilent ? silent : sql);
     if (!("refusal" in result)) return result;
     if (!isSingle) {
@@ -71,7 +74,10 @@ export function changeIgnoring(
     warnings.add(result.refusal.message, result.refusal.code);
     // A row that is left out takes its number along.
     const rest = run(silent);
-    return "refusal" in rest ? none : rest;
+    if ("refusal" in rest) return none;
+    // Not the row was refused but what a trigger writes, which SQLite would leave out in silence.
+    if (rest.changes > 0) throw result.refusal;
+    return rest;
   };
   const numbers = connection.values(rows, t.bindings);
   const result = numbers.length > 0 ? changeRows(numbers) : none;

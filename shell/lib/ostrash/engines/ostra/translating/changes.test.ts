@@ -426,3 +426,31 @@ it("leaves out refused rows of which it has no room to warn", () => {
   // Of five keys in a row one is given with the parents 4 and 0 only.
   expect(client.rows("SELECT COUNT(*), SUM(id % 5 = 2) FROM u")).toEqual([[24, "0"]]);
 });
+
+it("keeps no row of which a trigger cannot write what it has to", () => {
+  client.run("CREATE TABLE u (n INT UNIQUE)");
+  client.run("CREATE TRIGGER log AFTER INSERT ON t FOR EACH ROW INSERT INTO u VALUES (NEW.n)");
+  const insert = "INSERT IGNORE INTO t (id, n) VALUES (1, 1), (4, 2), (5, 2)";
+  for (const most of [1024, 0]) {
+    client.run(`SET max_error_count = ${most}`);
+    expect(client.error(insert)).toMatch(/^1062/);
+  }
+  client.run("SET max_error_count = DEFAULT");
+  expect(client.rows("SELECT COUNT(*), (SELECT COUNT(*) FROM u) FROM t")).toEqual([[3, 0]]);
+});
+
+it("counts on from the numbers that a statement gives itself, beside the primary key", () => {
+  client.run("CREATE TABLE u (id BIGINT UNSIGNED AUTO_INCREMENT UNIQUE, n INT)");
+  expect(client.run("INSERT IGNORE INTO u VALUES (1, 1), (NULL, 2), (7, 3), (NULL, 4)")).toBe(4);
+  expect(client.rows("SELECT id FROM u ORDER BY n").flat()).toEqual([1, 2, 7, 8]);
+});
+
+it("enforces the keys of temporary tables, also after a rollback", () => {
+  client.run("BEGIN");
+  client.run("CREATE TEMPORARY TABLE u (id INT PRIMARY KEY, name VARCHAR(5) UNIQUE)");
+  client.run("ROLLBACK");
+  expect(client.run("INSERT IGNORE INTO u VALUES (1, 'a'), (2, 'A'), (3, 'b')")).toBe(2);
+  expect(client.error("INSERT INTO u VALUES (4, 'b')")).toBe(
+    "1062: Duplicate entry 'b' for key 'u.name'",
+  );
+});

@@ -220,16 +220,17 @@ function insertedRow(
 /** NULL asks for the next number, and so does 0 unless the SQL mode says otherwise. */
 function autoValue(t: Translation, table: Target, column: ColumnDefinition, piece: Piece): string {
   const isRowNumber = rowNumberColumn(table.definition) === column;
+  const given = stored(t, piece, column, 1);
+  const counter = () => String(t.autoCounter(table, column.name));
   if (piece.constant !== undefined && !asksForNumber(t, piece.constant)) {
-    return stored(t, piece, column, 1);
+    // The numbers of the rows after it go on from there.
+    const isCounted = !isRowNumber && !t.lasting && familyOf(column.type) === "integer";
+    return isCounted ? t.call("next_auto_value", counter(), given) : given;
   }
   t.generatesId = true;
-  const given = stored(t, piece, column, 1);
   const value =
     piece.constant !== undefined ? "NULL" : t.around.zeroIsNumber ? given : `nullif(${given}, 0)`;
-  return isRowNumber
-    ? value
-    : t.call("next_auto_value", String(t.autoCounter(table, column.name)), value);
+  return isRowNumber ? value : t.call("next_auto_value", counter(), value);
 }
 
 function insertedQuery(

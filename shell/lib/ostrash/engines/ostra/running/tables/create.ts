@@ -3,7 +3,7 @@ import { serverError } from "../../errors";
 import type { ObjectName } from "../../reading/syntax";
 import type { CreateTable, TableElements } from "../../reading/tables";
 import type { Run, ServerSession } from "../../session/server-session";
-import { tableText } from "../../storage/table-text";
+import { keyTexts, tableText } from "../../storage/table-text";
 import { translateQuery } from "../../translating/queries";
 import { nameKey, sameName } from "../../translating/scope";
 import { withDefaultsMoved } from "../../translating/stamps";
@@ -98,8 +98,12 @@ function createTemporary(
   definition: TableDefinition,
 ): void {
   const t = session.translation({ sql: "", parameters: [] }, schema);
-  const table = `temp.${quoteName(`${schema}.${definition.name}`)}`;
-  const text = tableText(t, { ...definition, foreignKeys: [] }, table);
+  const name = `${schema}.${definition.name}`;
+  const table = `temp.${quoteName(name)}`;
+  const text = [
+    tableText(t, { ...definition, foreignKeys: [] }, table),
+    ...keyTexts(t, { ...definition, name }, "temp"),
+  ].join("; ");
   // After a rollback SQLite has a dropped one again.
   session.connection.database.exec(`DROP TABLE IF EXISTS ${table}; ${text}`);
   const key = nameKey(`${schema}.${definition.name}`);
