@@ -26,6 +26,21 @@ it("answers what it cannot read or does not know with an error", async () => {
   expect(log).toContain('gui.users.get_profile failed: The argument "profile_id"');
 });
 
+it("answers others while a long text is formatted", async () => {
+  backend = await BackendClient.start();
+  const row = "(1, 'one')";
+  const sql = `insert into t values ${Array(50_000).fill(row).join(",")};`;
+  const answers: string[] = [];
+  const formatted = backend.run("gui.sqlEditor.reformat", { sql }).then((text) => {
+    answers.push("formatted");
+    return text;
+  });
+  await backend.run("gui.users.list_profiles", { user_id: 1 });
+  answers.push("listed");
+  expect(await formatted).toMatch(/^INSERT INTO t\nVALUES\n/);
+  expect(answers).toEqual(["listed", "formatted"]);
+});
+
 it("keeps settings that were stored right before it was killed", async () => {
   backend = await BackendClient.start();
   const profile = backend.session.active_profile as { id: number };

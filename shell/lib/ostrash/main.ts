@@ -1,10 +1,12 @@
 import { backupProgramFlag } from "./backups/program/flags";
 import { consoleProcessFlag, runConsoleProcess } from "./console/javascript-process";
+import { formattingFlag, runFormatting } from "./formatting/format-aside";
 import { copyingFlag } from "./migration/copying/tasks";
 import { restServiceFlag } from "./rest/http/lending";
 import { sessionProcessFlag } from "./sessions/session-channel";
 
-// The same file runs the backend and, started by it, each database session, console, backup, copy and REST service.
+// The same file runs the backend and, started by it, each database session, console, backup, copy,
+// REST service and formatting of a long text.
 if (process.argv.includes(sessionProcessFlag)) {
   const { runSessionProcess } = await import("./sessions/session-process");
   runSessionProcess();
@@ -16,6 +18,8 @@ if (process.argv.includes(sessionProcessFlag)) {
 } else if (process.argv[2] === copyingFlag) {
   const { runMigrationCopying } = await import("./migration/copying");
   runMigrationCopying();
+} else if (process.argv[2] === formattingFlag) {
+  await runFormatting();
 } else if (process.argv[2] === restServiceFlag) {
   const { runRestService } = await import("./rest/http/server");
   runRestService();
