@@ -15,7 +15,7 @@ import {
 import { condition, expression } from "../translating/expressions";
 import { translateQuery } from "../translating/queries";
 import { type OutputColumn, Scope } from "../translating/scope";
-import type { Translation } from "../translating/translation";
+import { quoteText, type Translation } from "../translating/translation";
 import { type ColumnType, filledLength } from "../types/column-type";
 import { formatJson, type Json } from "../types/json";
 import { resultColumn, valueReader } from "../types/result-columns";
@@ -252,6 +252,7 @@ function requireKey(session: ServerSession, change: TranslatedChange, t: Transla
 
 /** A row counts twice when it was updated instead of inserted. */
 function changeOnce(session: ServerSession, change: TranslatedChange, t: Translation): number {
+  const first = firstNumber(session, change);
   const { changes, lastInsertRowid } = change.ignoring
     ? changeIgnoring(session, change, t)
     : change.ordered
@@ -261,13 +262,28 @@ function changeOnce(session: ServerSession, change: TranslatedChange, t: Transla
   const added = changes - updated.count;
   if (change.generatesId && !(isIdChosen && updated.count > 0)) {
     if (added > 0) {
-      const number = session.autoValues.first ?? BigInt(lastInsertRowid) - BigInt(added) + 1n;
+      const number =
+        session.autoValues.first ?? first ?? BigInt(lastInsertRowid) - BigInt(added) + 1n;
       session.variables.lastInsertId = fromSqlite(number);
     } else if (updated.last !== null) {
       session.variables.lastInsertId = updated.last;
     }
   }
   return change.writesAll ? changed : changes + updated.count;
+}
+
+/** The first number that the server will give, where it cannot be told from the last one. */
+function firstNumber(
+  { connection }: ServerSession,
+  { generatesId, highestGiven, table: { definition, schema } }: TranslatedChange,
+): bigint | undefined {
+  if (!generatesId || highestGiven === undefined) return undefined;
+  const [file, name] = definition.temporary
+    ? ["temp", `${schema}.${definition.name}`]
+    : [connection.schemas.attach(schema), definition.name];
+  const counter = `SELECT seq FROM ${file}.sqlite_sequence WHERE name = ${quoteText(name)}`;
+  const last = BigInt((connection.values(counter)[0] as number) ?? 0);
+  return (last > highestGiven ? last : highestGiven) + 1n;
 }
 
 /**

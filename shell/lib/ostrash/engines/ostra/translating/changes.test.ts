@@ -214,6 +214,22 @@ it("gives out numbers and remembers the first of them", () => {
   ]);
 });
 
+it.each([
+  ["(3), (NULL), (NULL), (20)", 4],
+  ["(NULL), (20)", 3],
+  ["(1), (NULL)", 3],
+  ["(9007199254740993), (NULL)", 9007199254740994n],
+])("remembers the first number that it gave among rows that bring their own: %s", (rows, first) => {
+  for (const kind of ["", "TEMPORARY"]) {
+    client.run(`CREATE ${kind} TABLE mixed (id BIGINT AUTO_INCREMENT PRIMARY KEY)`);
+    client.run("INSERT INTO mixed VALUES (NULL), (NULL)");
+    client.run("DELETE FROM mixed");
+    client.run(`INSERT INTO mixed VALUES ${rows}`);
+    expect(client.value("SELECT LAST_INSERT_ID()")).toBe(first);
+    client.run("DROP TABLE mixed");
+  }
+});
+
 it("takes parameters of every kind", () => {
   client.run(
     "INSERT INTO t (name, price, raw, big) VALUES (?, ?, ?, ?)",

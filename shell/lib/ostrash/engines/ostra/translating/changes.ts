@@ -6,6 +6,7 @@ import type {
   Insert,
   TableSource,
   Update,
+  Value,
 } from "../reading/syntax";
 import { familyOf } from "../types/column-type";
 import type { ColumnDefinition, TableDefinition } from "../types/definitions";
@@ -30,6 +31,8 @@ export interface TranslatedChange {
   sql: string;
   /** At least one row gets its number from the server. */
   generatesId?: boolean;
+  /** Set where other rows bring theirs: the highest of them before that one. */
+  highestGiven?: bigint;
   /** Row numbers to gather before anything is deleted, bound under the name. */
   gather?: { sql: string; binding: string };
   /** Rows to keep in a table of their own before anything is changed. */
@@ -149,6 +152,7 @@ export function translateInsert(t: Translation, insert: Insert): TranslatedChang
   return {
     table,
     generatesId: t.generatesId,
+    highestGiven: t.highestGiven,
     sql: inserting(rows, insert.replace ? "OR REPLACE " : isSilent ? "OR IGNORE " : ""),
     candidates: { columns: names, sql: rows },
     ignoring: insert.ignore && !t.lasting ? insertIgnoring(names, rows, inserting) : undefined,
@@ -217,12 +221,20 @@ function insertedRow(
   return `(${columns.map((column) => values.get(column) ?? value(column)).join(", ")})`;
 }
 
+function noteGiven(t: Translation, value: Value): void {
+  const highest = t.highestGiven ?? 0n;
+  const near = Math.min(Math.max(Math.round(Number(value)) || 0, 0), 2 ** 63);
+  const number = typeof value === "bigint" ? value : BigInt(near);
+  t.highestGiven = t.generatesId || number < highest ? highest : number;
+}
+
 /** NULL asks for the next number, and so does 0 unless the SQL mode says otherwise. */
 function autoValue(t: Translation, table: Target, column: ColumnDefinition, piece: Piece): string {
   const isRowNumber = rowNumberColumn(table.definition) === column;
   const given = stored(t, piece, column, 1);
   const counter = () => String(t.autoCounter(table, column.name));
   if (piece.constant !== undefined && !asksForNumber(t, piece.constant)) {
+    if (isRowNumber) noteGiven(t, piece.constant);
     // The numbers of the rows after it go on from there.
     const isCounted = !isRowNumber && !t.lasting && familyOf(column.type) === "integer";
     return isCounted ? t.call("next_auto_value", counter(), given) : given;

@@ -144,6 +144,8 @@ export class Translation {
   changes = false;
   /** Whether an INSERT leaves numbers to the server. */
   generatesId = false;
+  /** Set where rows of the same INSERT bring numbers: the highest before the first that is left to the server. */
+  highestGiven?: bigint;
   private count = 0;
   private readonly knownTriggers = new Map<string, TriggerDefinition[]>();
 
