@@ -68,12 +68,15 @@ export function matchBracketsInShortLines(component: editor.ICodeEditor): IDispo
   });
 }
 
-/** "Show more" would draw all of a long line, which ends the page. So it shows some more each time. */
+/**
+ * "Show more" would draw all of a long line, which ends the page. So it shows some more each time.
+ * Where the link was hit tells its element: the column beside it is rounded to either side of the end.
+ */
 export function showMoreOfLongLines(component: editor.ICodeEditor): IDisposable {
+  let shown = component.getOption(monaco.editor.EditorOption.stopRenderingLineAfter);
   return component.onMouseDown(({ target }) => {
-    const shown = component.getOption(monaco.editor.EditorOption.stopRenderingLineAfter);
-    if (target.type !== monaco.editor.MouseTargetType.CONTENT_TEXT) return;
-    if (shown < 0 || target.position.column < shown) return;
-    component.updateOptions({ stopRenderingLineAfter: shown + 10_000 });
+    if (!target.element?.classList.contains("mtkoverflow")) return;
+    shown += 10_000;
+    component.updateOptions({ stopRenderingLineAfter: shown });
   });
 }
