@@ -17,7 +17,6 @@ import { translateQuery } from "../translating/queries";
 import { type OutputColumn, Scope } from "../translating/scope";
 import { quoteText, type Translation } from "../translating/translation";
 import { type ColumnType, filledLength } from "../types/column-type";
-import { formatJson, type Json } from "../types/json";
 import { resultColumn, valueReader } from "../types/result-columns";
 import { storedValue } from "../types/store";
 import { changeIgnoring } from "./ignored-rows";
@@ -222,9 +221,7 @@ export function runChange(session: ServerSession, node: Change, run: Run): void 
     session.autoValues.start(t, session.connection);
     session.changeNotes.start(partsOf(change).map(({ table }) => table));
     if (node.kind === "insert" && node.replace) return replaceRows(session, change, t);
-    return change.gather || change.keep
-      ? changeAll(session, change, t)
-      : changeOnce(session, change, t);
+    return change.keep ? changeAll(session, change, t) : changeOnce(session, change, t);
   });
   session.variables.rowCount = rowsAffected;
   run.sink.end({ rowsAffected });
@@ -240,7 +237,7 @@ function requireKey(session: ServerSession, change: TranslatedChange, t: Transla
   for (const one of partsOf(change)) {
     const { schema, definition } = one.table;
     const lines = session.connection.database
-      .prepare(`EXPLAIN QUERY PLAN ${(one.gather ?? one.keep ?? one).sql}`)
+      .prepare(`EXPLAIN QUERY PLAN ${(one.keep ?? one).sql}`)
       .all(toBindings(t.bindings)) as { detail: string }[];
     const isScanned = lines.some(({ detail }) => {
       const table = t.named.get(/^SCAN (.+?)(?: USING .*)?$/.exec(detail)?.[1] ?? "");
@@ -310,20 +307,16 @@ function changeInOrder({ connection }: ServerSession, change: TranslatedChange, 
 function changeAll(session: ServerSession, first: TranslatedChange, t: Translation): number {
   const all = partsOf(first);
   const { connection } = session;
-  for (const { gather, keep } of all) {
-    if (gather) {
-      const rows = connection.values(gather.sql, t.bindings);
-      t.bindings[gather.binding] = formatJson(rows as Json[]);
-    }
-    if (keep) {
-      connection.run(`CREATE TABLE ${keep.table} AS ${keep.sql}`, t.bindings);
-    }
-  }
-  const count = all.reduce((sum, change) => sum + connection.change(change, t.bindings).changes, 0);
-  for (const { keep } of all) {
-    if (keep) connection.run(`DROP TABLE ${keep.table}`);
-  }
-  return count;
+  for (const { keep } of all) connection.keep(keep!, t.bindings);
+  const counts = all.map((change) => {
+    const { changed } = session.changeNotes;
+    const { changes } = change.ignoring
+      ? changeIgnoring(session, change, t)
+      : connection.change(change, t.bindings);
+    return change.writesAll ? session.changeNotes.changed - changed : changes;
+  });
+  for (const { keep } of all) connection.run(`DROP TABLE ${keep!.table}`);
+  return counts.reduce((sum, count) => sum + count);
 }
 
 /** A replaced row counts twice. */

@@ -1,11 +1,15 @@
 import type { EngineError } from "../../engine";
 import { serverError } from "../errors";
 import type { Value } from "../reading/syntax";
+import { TriggerFailure } from "../session/failures";
 import type { ServerSession } from "../session/server-session";
 import type { TranslatedChange } from "../translating/changes";
 import { triggersOf } from "../translating/new-rows";
-import type { Translation } from "../translating/translation";
+import { sameName } from "../translating/scope";
+import type { FoundTable, Translation } from "../translating/translation";
 import { formatJson, type Json } from "../types/json";
+import { reachedTables } from "./reached-tables";
+import { dropTriggers } from "./triggers";
 
 interface Changed {
   changes: number;
@@ -14,14 +18,13 @@ interface Changed {
 
 const none: Changed = { changes: 0, lastInsertRowid: 0 };
 
+const codesOf = (...errors: Parameters<typeof serverError>[0][]) =>
+  errors.map((error) => serverError(error).code);
+
+const keyRefusals = codesOf("hasReferences", "missingParent");
+
 /** What IGNORE makes a warning of. */
-const ignorable = [
-  serverError("columnNotNull"),
-  serverError("duplicateEntry"),
-  serverError("hasReferences"),
-  serverError("missingParent"),
-  serverError("checkViolated"),
-].map(({ code }) => code);
+const ignorable = [...keyRefusals, ...codesOf("columnNotNull", "duplicateEntry", "checkViolated")];
 
 /**
  * Changes what can be changed, and warns of each row that is refused. SQLite names only the first of
@@ -34,22 +37,22 @@ export function changeIgnoring(
   t: Translation,
 ): Changed {
   const { autoValues, connection, warnings } = session;
-  const { candidates, keep, rows, sql, silent } = change.ignoring!;
+  const { candidates, isOrdered, keep, rows, sql, silent } = change.ignoring!;
   const { schema, definition } = change.table;
   const hasTriggers = triggersOf(t, schema, definition).length > 0;
-  const all = attempt(session, () =>
-    connection.change({ ...change, candidates: undefined }, t.bindings),
-  );
-  if (!("refusal" in all)) return all;
-  autoValues.start(t, connection);
-  if (keep) {
-    connection.run(`CREATE TABLE ${keep.table} (${keep.columns})`);
-    connection.run(`INSERT INTO ${keep.table} ${keep.sql}`, t.bindings);
+  if (!isOrdered) {
+    const all = attempt(session, () =>
+      connection.change({ ...change, candidates: undefined }, t.bindings),
+    );
+    if (!("refusal" in all)) return all;
   }
+  autoValues.start(t, connection);
+  if (keep) connection.keep(keep, t.bindings);
   // Those of the new rows' values can be many, and are no longer needed.
   const bindings = Object.fromEntries(
     Object.entries(t.bindings).filter(([name]) => sql.includes(`$${name}`)),
   );
+  let triggersMeetKeys: boolean | undefined;
   const changeRows = (numbers: Value[]): Changed => {
     const isSingle = numbers.length === 1;
     const run = (sql: string) =>
@@ -71,18 +74,50 @@ export function changeIgnoring(
       return parts.reduce(together);
     }
     if (isSilent) return none;
-    warnings.add(result.refusal.message, result.refusal.code);
+    const { refusal } = result;
+    if (hasTriggers && keyRefusals.includes(refusal.code)) {
+      triggersMeetKeys ??= writesBesideKeys(session, t, change.table);
+      if (triggersMeetKeys && !isOfRow(session, change.table, () => run(sql))) throw refusal;
+    }
+    warnings.add(refusal.message, refusal.code);
     // A row that is left out takes its number along.
-    const rest = run(silent);
-    if ("refusal" in rest) return none;
-    // Not the row was refused but what a trigger writes, which SQLite would leave out in silence.
-    if (rest.changes > 0) throw result.refusal;
-    return rest;
+    if (change.generatesId) run(silent);
+    return none;
   };
   const numbers = connection.values(rows, t.bindings);
-  const result = numbers.length > 0 ? changeRows(numbers) : none;
+  const parts = isOrdered ? numbers.map((number) => [number]) : numbers.length > 0 ? [numbers] : [];
+  const result = parts.map(changeRows).reduce(together, none);
   if (keep) connection.run(`DROP TABLE ${keep.table}`);
   return result;
+}
+
+/** Whether triggers write to tables that have foreign keys or are referred to by some. */
+function writesBesideKeys(session: ServerSession, t: Translation, table: FoundTable): boolean {
+  const referring = session.connection.schemas.file(table.schema).referringTables();
+  const linked = referring.flatMap(({ name, foreignKeys }) => [
+    name,
+    ...foreignKeys.map((key) => key.table.name),
+  ]);
+  return reachedTables(session, t).some(
+    ({ object }) =>
+      !sameName(object, table.definition.name) && linked.some((name) => sameName(name, object)),
+  );
+}
+
+/** Whether a foreign key refuses the row itself, and not what a trigger writes: SQLite does not tell. */
+function isOfRow(
+  session: ServerSession,
+  { schema, definition }: FoundTable,
+  again: () => ReturnType<typeof attempt>,
+): boolean {
+  const { database } = session.connection;
+  database.exec('SAVEPOINT "~alone"');
+  try {
+    dropTriggers(session, schema, definition.name);
+    return "refusal" in again();
+  } finally {
+    database.exec('ROLLBACK TO "~alone"; RELEASE "~alone"');
+  }
 }
 
 /** The number of the first row is told by the last one and the count. */
@@ -107,7 +142,7 @@ function attempt(
     return result;
   } catch (error) {
     const refusal = error as EngineError;
-    if (!ignorable.includes(refusal.code)) throw error;
+    if (error instanceof TriggerFailure || !ignorable.includes(refusal.code)) throw error;
     forget();
     warnings.list.length = known;
     variables.user.clear();

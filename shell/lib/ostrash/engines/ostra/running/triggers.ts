@@ -135,7 +135,7 @@ export function renewTriggers(
   }
 }
 
-function dropTriggers(session: ServerSession, schema: string, table: string): void {
+export function dropTriggers(session: ServerSession, schema: string, table: string): void {
   const { database, schemas } = session.connection;
   const alias = schemas.attach(schema);
   const names = database

@@ -7,14 +7,11 @@ import { CommitFlush } from "../storage/commit-flush";
 import { openDatabase } from "../storage/open-database";
 import { Schemas } from "../storage/schemas";
 import type { ServerFile } from "../storage/server-file";
-import type { TranslatedChange } from "../translating/changes";
-import { findNamed } from "../translating/scope";
-import { isStamp } from "../translating/stamps";
-import { quoteName } from "../translating/translation";
-import type { TableDefinition } from "../types/definitions";
+import type { KeptRows, TranslatedChange } from "../translating/changes";
 import { isBusy, isStale, serverFailure } from "./failures";
 import { type Locks, sleep } from "./locks";
 import { fromSqlite, Natives, toSqlite } from "./natives";
+import { refusalOf } from "./refusals";
 
 /** What is to be written, for those who look who waits for whom. */
 export interface LockTarget {
@@ -237,6 +234,12 @@ export class Connection {
     this.database.prepare(sql).run(toBindings(bindings));
   }
 
+  /** Fills a table with the rows that a change is to begin with. */
+  keep({ table, columns, sql }: KeptRows, bindings: Record<string, Value>): void {
+    this.run(`CREATE TABLE ${table} ${columns}`);
+    this.run(`INSERT OR IGNORE INTO ${table} ${sql}`, bindings);
+  }
+
   /** Runs a change and answers how many rows it has changed. */
   change(change: TranslatedChange, bindings: Record<string, Value>): Database.RunResult {
     const { schema } = change.table;
@@ -249,47 +252,10 @@ export class Connection {
       this.written.add(schema);
       return result;
     } catch (error) {
-      throw serverFailure(error, change, (columns) =>
-        this.findDuplicate(columns, change, bindings),
+      throw serverFailure(error, change, (message) =>
+        refusalOf(this, { change, bindings: toBindings(bindings), message }),
       );
     }
-  }
-
-  /** Looks for the value that a unique key has refused, for the error's text. */
-  private findDuplicate(
-    columns: string[],
-    { table, candidates }: TranslatedChange,
-    bindings: Record<string, Value>,
-  ): string {
-    if (!candidates) return "";
-    const names = candidates.columns.map(quoteName).join(", ");
-    const keys = columns.map(quoteName);
-    const same = keys.map((key) => `old.${key} = "~new".${key}`).join(" AND ");
-    const list = columns.map((name) => this.told(table.definition, name)).join(" || '-' || ");
-    const from = `WITH "~new"(${names}) AS (${candidates.sql}) SELECT ${list} FROM "~new"`;
-    try {
-      const [known] = this.values(
-        `${from} WHERE EXISTS (SELECT 1 FROM ${table.sql} AS old WHERE ${same}) LIMIT 1`,
-        bindings,
-      );
-      const [twice] =
-        known === undefined
-          ? this.values(
-              `${from} GROUP BY ${keys.map((key) => `${key} COLLATE NOCASE`)} HAVING count(*) > 1`,
-              bindings,
-            )
-          : [];
-      return String(known ?? twice ?? "");
-    } catch {
-      return "";
-    }
-  }
-
-  /** The new row's value as the session knows it. */
-  private told({ columns }: TableDefinition, name: string): string {
-    const sql = `"~new".${quoteName(name)}`;
-    const type = findNamed(columns, name)?.type;
-    return isStamp(type) ? `${this.natives.use("stamp_here")}(${sql})` : sql;
   }
 
   close(): void {

@@ -3,9 +3,21 @@ import { serverError } from "../errors";
 import { counterEnd } from "../storage/table-text";
 import type { TranslatedChange } from "../translating/changes";
 import { sameName } from "../translating/scope";
+import type { TableDefinition } from "../types/definitions";
 
 interface SqliteFailure extends Error {
   code: string;
+}
+
+/** Not the row was refused that a statement changes, but what a trigger does beside. */
+export class TriggerFailure extends EngineError {}
+
+/** What is found out about a change that SQLite has refused. */
+export interface Refusal {
+  /** The table that did not take a row. */
+  table: TableDefinition;
+  /** The values that a unique key has already. */
+  entry(columns: string[]): string;
 }
 
 export function isSqliteFailure(error: unknown): error is SqliteFailure {
@@ -30,18 +42,22 @@ export function isStale(error: unknown): boolean {
   return isSqliteFailure(error) && error.code === "SQLITE_BUSY_SNAPSHOT";
 }
 
+/** Such a change takes no parent away, so a trigger has written what lacks one. */
+const addsOnly = /^INSERT INTO (?!.* ON CONFLICT DO UPDATE SET )/s;
+
 const byCode: Record<string, (error: SqliteFailure, change?: TranslatedChange) => EngineError> = {
   SQLITE_CONSTRAINT_NOTNULL: (error) => serverError("columnNotNull", afterDot(error.message)),
   SQLITE_CONSTRAINT_CHECK: (error, change) => {
     const name = error.message.replace(/^.*failed: /, "");
     // A counter that has come to its end gives out its last number again.
     return name.startsWith(counterEnd)
-      ? duplicateEntry(name.slice(counterEnd.length), change, "PRIMARY")
+      ? duplicateEntry(name.slice(counterEnd.length), change?.table.definition, "PRIMARY")
       : serverError("checkViolated", name);
   },
   SQLITE_CONSTRAINT_FOREIGNKEY: (_, change) =>
     change &&
-    (/^(WITH .*)?DELETE/.test(change.sql) || change.table.definition.foreignKeys.length === 0)
+    (/^(WITH .*)?DELETE/.test(change.sql) ||
+      (change.table.definition.foreignKeys.length === 0 && !addsOnly.test(change.sql)))
       ? serverError("hasReferences")
       : serverError("missingParent"),
   SQLITE_CONSTRAINT_TRIGGER: (error) =>
@@ -96,23 +112,34 @@ const afterDot = (text: string) => text.slice(text.lastIndexOf(".") + 1);
 /** Triggers pass on their SIGNAL as "~signal:number:text". */
 function signalled(message: string): EngineError {
   const match = /^~signal:(\d+):(.*)$/s.exec(message);
-  return match ? new EngineError(match[2], Number(match[1])) : new EngineError(message, 1644);
+  return new TriggerFailure(match?.[2] ?? message, Number(match?.[1] ?? 1644));
 }
 
 /** Turns a failure of SQLite into the server's error; other errors pass as they are. */
 export function serverFailure(
   error: unknown,
   change?: TranslatedChange,
-  findDuplicate?: (columns: string[], change: TranslatedChange) => string,
+  refusal?: (message: string) => Refusal,
 ): unknown {
   if ((error as { code?: unknown }).code === "ENOSPC")
     return serverError("diskFull", "schema file");
   if (!isSqliteFailure(error)) return error;
+  const isOfRow = /^(UNIQUE|NOT NULL|CHECK) constraint failed/.test(error.message);
+  const found = isOfRow ? refusal?.(error.message) : undefined;
+  const failure = knownFailure(error, change, found);
+  return found && found.table !== change?.table.definition
+    ? new TriggerFailure(failure.message, failure.code)
+    : failure;
+}
+
+function knownFailure(
+  error: SqliteFailure,
+  change?: TranslatedChange,
+  refusal?: Refusal,
+): EngineError {
   const unique = /^UNIQUE constraint failed: (.*)$/.exec(error.message);
   if (unique) {
-    return change
-      ? duplicate(unique[1], change, findDuplicate)
-      : serverError("duplicateEntry", "", unique[1]);
+    return refusal ? duplicate(unique[1], refusal) : serverError("duplicateEntry", "", unique[1]);
   }
   const known = byCode[error.code] ?? byCode[error.code.split("_").slice(0, 2).join("_")];
   if (known) return known(error, change);
@@ -126,24 +153,18 @@ export function serverFailure(
   );
 }
 
-function duplicate(
-  description: string,
-  change: TranslatedChange,
-  findDuplicate?: (columns: string[], change: TranslatedChange) => string,
-): EngineError {
-  const { definition } = change.table;
-  const index = /^index '.*\.(.*)'$/.exec(description)?.[1];
+function duplicate(description: string, { table, entry }: Refusal): EngineError {
+  const index = /^index '(.*)'$/.exec(description)?.[1];
   const columns = description.split(", ").map(afterDot);
-  const key = definition.keys.find((one) =>
+  const key = table.keys.find((one) =>
     index
-      ? one.name === index
+      ? index.endsWith(`.${one.name}`)
       : one.unique &&
         one.parts.length === columns.length &&
         one.parts.every((part, place) => sameName(part.column ?? "", columns[place])),
   );
-  const value = index ? "" : (findDuplicate?.(columns, change) ?? "");
-  return duplicateEntry(value, change, key?.name ?? "PRIMARY");
+  return duplicateEntry(index ? "" : entry(columns), table, key?.name ?? "PRIMARY");
 }
 
-const duplicateEntry = (value: string, change: TranslatedChange | undefined, key: string) =>
-  serverError("duplicateEntry", value, `${change?.table.definition.name ?? ""}.${key}`);
+const duplicateEntry = (value: string, table: TableDefinition | undefined, key: string) =>
+  serverError("duplicateEntry", value, `${table?.name ?? ""}.${key}`);

@@ -417,6 +417,24 @@ it.each<[string, number, string[], string]>([
     Array(2).fill("1451 Cannot delete or update a parent row: a foreign key constraint fails"),
     "1 1, 2 2",
   ],
+  [
+    "DELETE IGNORE t, u FROM t JOIN u ON t.id = u.id OR t.id = 3 WHERE u.id = 2",
+    2,
+    ["1451 Cannot delete or update a parent row: a foreign key constraint fails"],
+    "1 1",
+  ],
+  [
+    "UPDATE IGNORE t JOIN u ON t.id = u.id SET t.name = 'x', t_id = 5 - 2 * t.id, u.id = 9",
+    2,
+    ["1062 Duplicate entry 'x' for key 't.name'", "1062 Duplicate entry '9' for key 'u.PRIMARY'"],
+    "2 2, 9 3",
+  ],
+  [
+    "UPDATE IGNORE u SET id = id + 1 ORDER BY id",
+    1,
+    ["1062 Duplicate entry '2' for key 'u.PRIMARY'"],
+    "1 1, 3 2",
+  ],
 ])("warns of the rows that %s leaves out", (sql, count, warnings, rest) => {
   client.run(`CREATE TABLE u (
     id INT PRIMARY KEY, t_id INT, n INT, FOREIGN KEY (t_id) REFERENCES t (id),
@@ -443,16 +461,50 @@ it("leaves out refused rows of which it has no room to warn", () => {
   expect(client.rows("SELECT COUNT(*), SUM(id % 5 = 2) FROM u")).toEqual([[24, "0"]]);
 });
 
-it("keeps no row of which a trigger cannot write what it has to", () => {
-  client.run("CREATE TABLE u (n INT UNIQUE)");
-  client.run("CREATE TRIGGER log AFTER INSERT ON t FOR EACH ROW INSERT INTO u VALUES (NEW.n)");
-  const insert = "INSERT IGNORE INTO t (id, n) VALUES (1, 1), (4, 2), (5, 2)";
+it("lets the first of several joined rows change a row", () => {
+  client.run("CREATE TABLE u (t_id INT, n INT)");
+  client.run("INSERT INTO u VALUES (1, 10), (1, 20), (2, 30)");
+  client.run("CREATE TRIGGER log AFTER UPDATE ON t FOR EACH ROW SET @seen = @seen + 1");
+  client.run("SET @seen = 0");
+  const update = "UPDATE t LEFT JOIN u ON t_id = t.id SET t.n = IFNULL(u.n, t.n), u.n = 0";
+  expect(client.run(update)).toBe(5);
+  expect(client.rows("SELECT GROUP_CONCAT(n ORDER BY id), @seen FROM t")).toEqual([["10,30,7", 3]]);
+});
+
+it.each([
+  ["n INT UNIQUE", "INSERT INTO u VALUES (NEW.n)", "1062: Duplicate entry '2' for key 'u.n'"],
+  [
+    "n INT, CONSTRAINT small CHECK (n < 2)",
+    "INSERT INTO u VALUES (NEW.n)",
+    "3819: Check constraint 'small' is violated.",
+  ],
+  [
+    "n INT, FOREIGN KEY (n) REFERENCES t (id)",
+    "INSERT INTO u VALUES (NEW.n * 5)",
+    "1452: Cannot add or update a child row: a foreign key constraint fails",
+  ],
+])("changes nothing where a trigger cannot write to a table with %s", (columns, body, error) => {
+  client.run(`CREATE TABLE u (${columns})`);
+  client.run(`CREATE TRIGGER log AFTER INSERT ON t FOR EACH ROW ${body}`);
   for (const most of [1024, 0]) {
     client.run(`SET max_error_count = ${most}`);
-    expect(client.error(insert)).toMatch(/^1062/);
+    for (const ignore of ["", "IGNORE"]) {
+      const insert = `INSERT ${ignore} INTO t (id, n) VALUES (4, 1), (5, 2), (6, 2)`;
+      expect(client.error(insert)).toBe(error);
+    }
   }
   client.run("SET max_error_count = DEFAULT");
   expect(client.rows("SELECT COUNT(*), (SELECT COUNT(*) FROM u) FROM t")).toEqual([[3, 0]]);
+});
+
+it("tells a row that is needed from one whose trigger cannot write", () => {
+  client.run("CREATE TABLE u (t_id INT, FOREIGN KEY (t_id) REFERENCES t (id))");
+  client.run("INSERT INTO u VALUES (1)");
+  client.run(`CREATE TRIGGER log AFTER DELETE ON t FOR EACH ROW
+    INSERT INTO u VALUES (IF(OLD.id = 3, 99, 1))`);
+  expect(client.run("DELETE IGNORE FROM t WHERE id < 3")).toBe(1);
+  expect(client.error("DELETE IGNORE FROM t")).toMatch(/^1451/);
+  expect(client.rows("SELECT COUNT(*), (SELECT COUNT(*) FROM u) FROM t")).toEqual([[2, 2]]);
 });
 
 it("counts on from the numbers that a statement gives itself, beside the primary key", () => {

@@ -33,10 +33,8 @@ export interface TranslatedChange {
   generatesId?: boolean;
   /** Set where other rows bring theirs: the highest of them before that one. */
   highestGiven?: bigint;
-  /** Row numbers to gather before anything is deleted, bound under the name. */
-  gather?: { sql: string; binding: string };
-  /** Rows to keep in a table of their own before anything is changed. */
-  keep?: { table: string; sql: string };
+  /** What a statement over joined tables has found, before anything is changed. */
+  keep?: KeptRows;
   /** The rows as they would become, to find the one that a unique key refuses. */
   candidates?: { columns: string[]; sql: string };
   /** Rows are written although nothing changes in them, since triggers are to see them. */
@@ -49,9 +47,15 @@ export interface TranslatedChange {
   next?: TranslatedChange;
 }
 
+/** A table to keep rows in, and the query that finds them. */
+export interface KeptRows {
+  table: string;
+  columns: string;
+  sql: string;
+}
+
 interface IgnoringChange {
-  /** A table to keep new rows in, and the query that finds them. */
-  keep?: { table: string; columns: string; sql: string };
+  keep?: KeptRows;
   /** Finds the numbers of all rows, in their order. */
   rows: string;
   /** Changes the rows whose numbers are bound as `rows`. */
@@ -59,6 +63,8 @@ interface IgnoringChange {
   /** Does the same and says nothing of rows that a key refuses. */
   silent: string;
   candidates?: TranslatedChange["candidates"];
+  /** It makes a difference which row comes first. */
+  isOrdered?: boolean;
 }
 
 /** The numbers of the rows that an `IgnoringChange` is to change. */
@@ -169,7 +175,7 @@ function insertIgnoring(
   const names = columns.map((_, index) => `"~${index}"`).join(", ");
   const chosen = `SELECT ${names} FROM ${table} WHERE rowid IN ${boundRows}`;
   return {
-    keep: { table, columns: names, sql: rows },
+    keep: { table, columns: `(${names})`, sql: rows },
     rows: `SELECT rowid FROM ${table}`,
     sql: inserting(chosen),
     silent: inserting(chosen, "OR IGNORE "),
@@ -344,6 +350,8 @@ interface Assigned {
   sets: string[];
   /** True for the rows that get another value; others count as unchanged. */
   changed: string;
+  /** What is assigned, by the names of the columns. */
+  values: Map<string, Piece>;
 }
 
 function assignments(
@@ -414,12 +422,21 @@ function settingAll(
       sets.push(`${quoteName(column.name)} = CASE WHEN ${changes} THEN ${time} ELSE ${before} END`);
     }
   }
-  return { sets, changed: changes };
+  return { sets, changed: changes, values: all };
 }
 
+const isSeenByTriggers = (t: Translation, { schema, definition }: Target) =>
+  !t.lasting && triggersOf(t, schema, definition).some(({ event }) => event === "UPDATE");
+
 /** Lets an UPDATE write every row that it finds, and count those that change. */
-function writingAll(t: Translation, { sets, changed }: Assigned, where = "true"): Assigned {
-  return { sets, changed: `CASE WHEN ${where} THEN ${t.call("note_changed", changed)} END` };
+function writingAll(t: Translation, { changed, ...all }: Assigned, where = "true"): Assigned {
+  return { ...all, changed: `CASE WHEN ${where} THEN ${t.call("note_changed", changed)} END` };
+}
+
+/** Of several rows that change the same one, the first counts. */
+function keptRows(place: number, sql: string, columns: string[] = []): KeptRows {
+  const list = ['"~id" INT PRIMARY KEY', ...columns].join(", ");
+  return { table: `temp."~new ${place}"`, columns: `(${list}) WITHOUT ROWID`, sql };
 }
 
 const and = (...parts: (string | undefined)[]) => {
@@ -471,9 +488,7 @@ export function translateUpdate(t: Translation, update: Update): TranslatedChang
       : undefined;
   scope.clause = "field list";
   const assigned = assignments(t, scope, source, table, update.assignments);
-  const writesAll =
-    !t.lasting &&
-    triggersOf(t, table.schema, table.definition).some(({ event }) => event === "UPDATE");
+  const writesAll = isSeenByTriggers(t, table);
   const { sets, changed } = writesAll ? writingAll(t, assigned, chosen ?? where) : assigned;
   const filter = and(chosen ?? where, changed);
   const columns = table.definition.columns.map((column) => column.name);
@@ -509,9 +524,21 @@ export function translateUpdate(t: Translation, update: Update): TranslatedChang
       sql: updating(chosenFilter),
       silent: updating(chosenFilter, "OR IGNORE "),
       candidates: candidatesOf(and(`${id} IN ${boundRows}`)),
+      isOrdered: update.order !== undefined && mayCollide(table.definition, assigned),
     },
   };
 }
+
+/** Whether rows can get in each other's way, so that their order decides which of them is refused. */
+const mayCollide = ({ columns, keys }: TableDefinition, { values }: Assigned) =>
+  keys.some(
+    ({ parts, unique }) =>
+      unique &&
+      parts.some(({ column }) => {
+        const found = columns.find(({ name }) => name === column);
+        return !found || found.generated || values.has(found.name);
+      }),
+  );
 
 /** With ORDER BY or LIMIT the rows are chosen first, by their numbers. */
 function chosenRows(
@@ -555,6 +582,9 @@ function updateJoined(
 ): TranslatedChange {
   const from = translateSource(t, update.source, scope);
   const owners = [...new Set(update.assignments.map(({ path }) => ownerOf(scope, path)))];
+  if (t.lasting && owners.length > 1) {
+    throw serverError("notSupported", "UPDATE of several tables in a trigger");
+  }
   scope.clause = "where clause";
   const where = update.where && condition(t, scope, update.where);
   scope.clause = "field list";
@@ -566,24 +596,52 @@ function updateJoined(
     const table = targetTable(t, node, "UPDATE", columnsOf(nodes));
     const id = rowNumber(table.definition);
     const values = new Map<string, Piece>();
-    const rows = nodes.flatMap((one, index) => {
+    const found = nodes.flatMap((one, index) => {
       const [column, sql] = assigned(t, scope, table, one);
       if (sql === undefined) return [];
       values.set(column.name, { sql: `"~new"."~${index}"`, type: column.type });
-      return `${sql} AS "~${index}"`;
+      return { name: `"~${index}"`, sql };
     });
+    const list = [{ name: '"~id"', sql: `${owner.sql}.${id}` }, ...found];
+    const query = `SELECT ${list.map(({ name, sql }) => `${sql} AS ${name}`).join(", ")} FROM ${from}${and(where)}`;
+    const keep = keptRows(
+      place,
+      common + query,
+      found.map(({ name }) => name),
+    );
+    // Triggers know their tables by no other name.
+    const target = t.lasting ? table.sql : '"~target"';
     const columns = tableColumns(table.definition, t);
-    const target = { name: owner.name, sql: '"~target"', columns };
-    const { sets, changed } = settingAll(t, target, table, values);
-    const query = `SELECT ${[`${owner.sql}.${id} AS "~id"`, ...rows].join(", ")} FROM ${from}${and(where)}`;
-    const kept = owners.length > 1 ? `temp."~new ${place}"` : undefined;
+    const source = { name: owner.name, sql: target, columns };
+    const all = settingAll(t, source, table, values);
+    const isSame = `${target}.${id} = "~new"."~id"`;
+    const writesAll = isSeenByTriggers(t, table);
+    const { sets, changed } = writesAll ? writingAll(t, all, isSame) : all;
+    const updating = (more?: string, conflict = "") =>
+      `UPDATE ${conflict}${table.sql}${t.lasting ? "" : ` AS ${target}`} SET ${sets.join(", ")} ` +
+      `FROM ${t.lasting ? `(${query})` : keep.table} AS "~new"${and(isSame, more, changed)}`;
+    if (t.lasting) return { table, sql: updating(undefined, update.ignore ? "OR IGNORE " : "") };
+    const rows = (more?: string) => ({
+      columns: columns.map(({ name }) => name),
+      sql:
+        `SELECT ${columns.map((column) => all.values.get(column.name)?.sql ?? columnSql(source, column)).join(", ")} ` +
+        `FROM ${table.sql} AS ${target} JOIN ${keep.table} AS "~new"${and(isSame, more)}`,
+    });
+    const isChosen = `"~new"."~id" IN ${boundRows}`;
     return {
       table,
-      sql:
-        `${kept ? "" : common}UPDATE ${table.sql} AS "~target" SET ${sets.join(", ")} ` +
-        `FROM ${kept ?? `(${query})`} AS "~new" ` +
-        `WHERE "~target".${id} = "~new"."~id" AND ${changed}`,
-      keep: kept ? { table: kept, sql: common + query } : undefined,
+      writesAll,
+      sql: updating(),
+      keep,
+      candidates: rows(),
+      ignoring: update.ignore
+        ? {
+            rows: `SELECT "~id" FROM ${keep.table}`,
+            sql: updating(isChosen),
+            silent: updating(isChosen, "OR IGNORE "),
+            candidates: rows(isChosen),
+          }
+        : undefined,
     };
   });
   return changes.reduceRight((next, change) => ({ ...change, next }));
@@ -620,7 +678,11 @@ export function translateDelete(t: Translation, change: Delete): TranslatedChang
   const from = translateSource(t, change.source, scope);
   scope.clause = "where clause";
   const where = change.where && condition(t, scope, change.where);
-  const targets = (change.targets ?? []).map((target) => {
+  const targets = change.targets ?? [];
+  if (t.lasting && targets.length > 1) {
+    throw serverError("notSupported", "DELETE from several tables in a trigger");
+  }
+  const changes = targets.map((target, place): TranslatedChange => {
     const { name, schema = t.currentSchema } = target;
     const sources = scope.sources.filter((one) => sameName(one.name, name));
     const source =
@@ -630,11 +692,14 @@ export function translateDelete(t: Translation, change: Delete): TranslatedChang
     if (!node) throw serverError("unknownTable", name);
     const table = targetTable(t, node, "DELETE");
     const id = rowNumber(table.definition);
-    return { table, id, rows: `${common}SELECT ${source.sql}.${id} FROM ${from}${and(where)}` };
+    const query = `${common}SELECT ${source.sql}.${id} FROM ${from}${and(where)}`;
+    const deleting = (rows: string) => `DELETE FROM ${table.sql} WHERE ${id} IN ${rows}`;
+    if (t.lasting) return { table, sql: deleting(`(${query})`) };
+    const keep = keptRows(place, query);
+    const rows = `SELECT "~id" FROM ${keep.table}`;
+    const one = deleting(boundRows);
+    const ignoring = change.ignore ? { rows, sql: one, silent: one } : undefined;
+    return { table, sql: deleting(`(${rows})`), keep, ignoring };
   });
-  return targets.reduceRight<TranslatedChange | undefined>((next, { table, id, rows }, index) => {
-    const binding = `rows${index}`;
-    const sql = `DELETE FROM ${table.sql} WHERE ${id} IN (SELECT value FROM json_each($${binding}))`;
-    return { table, sql, gather: { sql: rows, binding }, next };
-  }, undefined)!;
+  return changes.reduceRight((next, change) => ({ ...change, next }));
 }
