@@ -1,13 +1,7 @@
 import { readExpression } from "../reading/expressions";
 import { rowNumberColumn } from "../translating/changes";
-import { fitted } from "../translating/column-values";
-import {
-  collated,
-  ignoresCase,
-  isFreeText,
-  isLongDecimal,
-  sortable,
-} from "../translating/comparisons";
+import { fitted, plainly } from "../translating/column-values";
+import { collated, ignoresCase, sortable } from "../translating/comparisons";
 import { expression } from "../translating/expressions";
 import { tableColumns } from "../translating/queries";
 import { Scope, sameName } from "../translating/scope";
@@ -93,7 +87,7 @@ export function columnText(
         `${plainly(piece, column.type)?.fits ?? "false"} OR typeof(${inForm(piece)}) <> ''`;
       const check = worked(test);
       t.lenient = true;
-      const value = worked((piece) => plainly(piece, column.type)?.value ?? inForm(piece));
+      const value = worked((piece) => plainly(piece, column.type)?.limited ?? inForm(piece));
       t.lenient = false;
       parts.push(`GENERATED ALWAYS AS (${value}) VIRTUAL CHECK (${check})`);
     }
@@ -102,35 +96,6 @@ export function columnText(
     parts.push("NOT NULL");
   }
   return parts.filter(Boolean).join(" ");
-}
-
-/** A value in the form of a type, and whether it has it already, where SQLite can tell without a function. */
-function plainly({ sql, type, fraction }: Piece, wanted: ColumnType) {
-  const { length = 10, scale = 0, unsigned } = wanted;
-  const within = (value: string, lowest: string, highest: string) => ({
-    value: `max(${lowest}, min(${highest}, ${value}))`,
-    fits: `${value} BETWEEN ${lowest} AND ${highest}`,
-  });
-  if (!type) return undefined;
-  const isWhole = familyOf(type) === "integer" && !(type.name === "bigint" && type.unsigned);
-  if (isWhole && familyOf(wanted) === "integer") {
-    const highest = highestInteger(wanted);
-    return within(sql, String(unsigned ? 0n : -highest - 1n), String(highest));
-  }
-  const areDecimals = [type, wanted].every(
-    (one) => familyOf(one) === "decimal" && !isLongDecimal(one),
-  );
-  if (areDecimals && !unsigned) {
-    const digits = fraction ?? type.scale ?? 0;
-    const [unit, more] = [`1e${scale}`, `1e${digits - scale}`];
-    // As whole numbers halves are exact.
-    const rounded = digits > scale ? `round(round(${sql} * 1e${digits}) / ${more}) / ${unit}` : sql;
-    const highest = `${"9".repeat(length - scale) || "0"}.${"9".repeat(scale) || "0"}`;
-    return within(rounded, `-${highest}`, highest);
-  }
-  return wanted.name === "varchar" && isFreeText(type)
-    ? { value: `substr(${sql}, 1, ${length})`, fits: `length(${sql}) <= ${length}` }
-    : undefined;
 }
 
 /** The statement that makes the table in its file. */

@@ -180,7 +180,8 @@ function decimalResult(t: Translation, mark: string, one: Operand, other: Operan
   // SQLite's own numbers are exact up to this length once they are rounded again.
   const fits = type.length! <= exactDigits && ["+", "-", "*"].includes(mark);
   const sql = fits
-    ? `round(${one.sql} ${mark} ${other.sql}, ${fraction})`
+    ? // SQLite is quick to round to whole numbers alone.
+      `(round((${one.sql} ${mark} ${other.sql}) * 1e${fraction}) / 1e${fraction})`
     : t.call("calculate_decimal", quoteText(mark), one.sql, other.sql, String(fraction));
   return { sql, type, fraction };
 }

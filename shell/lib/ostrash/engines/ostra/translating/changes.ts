@@ -363,7 +363,7 @@ function assignments(
 ): Assigned {
   const values = new Map<string, Piece>();
   for (const node of nodes) {
-    const [column, sql] = assigned(t, scope, table, node);
+    const [column, sql] = assigned(t, scope, table, node, true);
     if (sql === undefined) continue;
     const value = { sql: `(${sql})`, type: column.type };
     values.set(column.name, value);
@@ -379,6 +379,7 @@ function assigned(
   scope: Scope,
   table: Target,
   { path, value }: Assignment,
+  isOfRow?: boolean,
 ): [column: ColumnDefinition, sql?: string] {
   const column = findColumn(table.definition, path.at(-1)!);
   if (column.generated) {
@@ -393,7 +394,7 @@ function assigned(
           1,
           true,
         )
-      : stored(t, expression(t, scope, value), column, 1);
+      : stored(t, { ...expression(t, scope, value), isOfRow }, column, 1);
   return [column, sql];
 }
 

@@ -1,14 +1,15 @@
 import { serverError } from "../errors";
 import { readExpression } from "../reading/expressions";
 import type { Expression } from "../reading/syntax";
-import { familyOf } from "../types/column-type";
+import { type ColumnType, familyOf } from "../types/column-type";
 import type { ColumnDefinition } from "../types/definitions";
-import { emptyValue, type StoreTarget, storedValue } from "../types/store";
+import { emptyValue, highestInteger, type StoreTarget, storedValue } from "../types/store";
 import {
   asNumber,
   asTextSql,
   constantText,
   isFreeText,
+  isLongDecimal,
   isNumeric,
   isTemporal,
 } from "./comparisons";
@@ -73,10 +74,47 @@ export function fitted(
     writeValue(JSON.stringify(target)),
     String(row),
   );
-  if (!isSame) return made;
+  if (!isSame) {
+    const plain = isCheap(piece) && isNumeric(column.type) && plainly(piece, column.type);
+    return plain ? `CASE WHEN ${plain.fits} THEN ${plain.value} ELSE ${made} END` : made;
+  }
   // Only NULL and the date without a day are still to be refused.
   const isRight = mayBeZero ? `${piece.sql} > '0000-00-01'` : `${piece.sql} NOT NULL`;
   return `CASE WHEN ${isRight} THEN ${piece.sql} ELSE ${made} END`;
+}
+
+/** Whether SQL is worked out several times in less time than it takes to call a function. */
+const isCheap = ({ isOfRow, sql }: Piece) =>
+  isOfRow && sql.length < 200 && !/ostra_|SELECT|random/i.test(sql);
+
+/** A value in the form of a type, and whether it has it already, where SQLite can tell without a function. */
+export function plainly({ sql, type, fraction }: Piece, wanted: ColumnType) {
+  const { length = 10, scale = 0, unsigned } = wanted;
+  const within = (value: string, lowest: string, highest: string) => ({
+    value,
+    limited: `max(${lowest}, min(${highest}, ${value}))`,
+    fits: `${value} BETWEEN ${lowest} AND ${highest}`,
+  });
+  if (!type) return undefined;
+  const isWhole = familyOf(type) === "integer" && !(type.name === "bigint" && type.unsigned);
+  if (isWhole && familyOf(wanted) === "integer") {
+    const highest = highestInteger(wanted);
+    return within(sql, String(unsigned ? 0n : -highest - 1n), String(highest));
+  }
+  const areDecimals = [type, wanted].every(
+    (one) => familyOf(one) === "decimal" && !isLongDecimal(one),
+  );
+  if (areDecimals && !unsigned) {
+    const digits = fraction ?? type.scale ?? 0;
+    const [unit, more] = [`1e${scale}`, `1e${digits - scale}`];
+    // As whole numbers halves are exact.
+    const rounded = digits > scale ? `round(round(${sql} * 1e${digits}) / ${more}) / ${unit}` : sql;
+    const highest = `${"9".repeat(length - scale) || "0"}.${"9".repeat(scale) || "0"}`;
+    return within(rounded, `-${highest}`, highest);
+  }
+  return wanted.name === "varchar" && isFreeText(type)
+    ? { value: sql, limited: `substr(${sql}, 1, ${length})`, fits: `length(${sql}) <= ${length}` }
+    : undefined;
 }
 
 /** Long values travel beside the text. */

@@ -29,6 +29,8 @@ export interface Piece {
   digits?: number;
   /** Digits behind the point that a quotient has, though its type shows fewer. */
   fraction?: number;
+  /** Its columns are those of a row that is there, and no expressions of a sub-query. */
+  isOfRow?: boolean;
 }
 
 export type FoundTable =
