@@ -512,12 +512,17 @@ const listings: Record<string, ((session: ServerSession, node: Show) => Listing)
   "create procedure": (session, { object }) => routineText(session, "procedure", object!),
   "create function": (session, { object }) => routineText(session, "function", object!),
   "create library"(session, { object }) {
-    const { definition } = findVisible(session, "library", object!);
+    const { definition, schema } = findVisible(session, "library", object!);
+    const isReadable = session.rights.readsRoutine(schema, definition);
     const comment = definition.comment ? `\n    COMMENT ${quotedText(definition.comment)}` : "";
     const text =
       `CREATE LIBRARY ${quotedName(definition.name)}${comment}\n    LANGUAGE ${definition.language}\n` +
       `AS ${dollarQuoted(definition.body)}`;
-    return single({ Library: definition.name, sql_mode: "", "Create Library": text });
+    return single({
+      Library: definition.name,
+      sql_mode: "",
+      "Create Library": isReadable ? text : null,
+    });
   },
   "create trigger"(session, { object }) {
     const { definition } = findVisible(session, "trigger", object!);

@@ -317,17 +317,22 @@ it("shows others' statements only to those who see their sessions", () => {
   expect(seen()).toEqual([true, true]);
 });
 
-it("shows a routine's text to those who may do more than run it", () => {
+it("shows the text of a routine or library to those who may do more than run it", () => {
+  root.run("CREATE LIBRARY s.l LANGUAGE JAVASCRIPT AS 'export {}'");
   const texts = () => [
+    ann.rows("SHOW CREATE LIBRARY s.l")[0][2],
+    ann.value("SELECT LIBRARY_DEFINITION FROM information_schema.LIBRARIES"),
     ann.rows("SHOW CREATE FUNCTION s.p")[0][2],
     ann.value(
       "SELECT ROUTINE_DEFINITION FROM information_schema.ROUTINES WHERE ROUTINE_SCHEMA = 's' AND ROUTINE_NAME = 'p'",
     ),
   ];
-  grant("EXECUTE ON FUNCTION s.p");
-  expect(texts()).toEqual([null, null]);
-  grant("EXECUTE ON FUNCTION s.p", "ALTER ROUTINE ON FUNCTION s.p");
-  expect(texts()).toEqual([expect.stringContaining("CREATE DEFINER"), expect.any(String)]);
+  grant("EXECUTE ON s.*");
+  expect(texts()).toEqual([null, null, null, null]);
+  grant("EXECUTE ON s.*", "ALTER ROUTINE ON s.*");
+  const any = expect.any(String);
+  expect(texts()).toEqual([expect.stringContaining("CREATE LIBRARY"), any, any, any]);
+  root.run("DROP LIBRARY s.l");
 });
 
 it("reads accounts and calls functions below a view of somebody who may", () => {

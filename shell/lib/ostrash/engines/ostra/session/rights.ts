@@ -1,7 +1,7 @@
 import { serverError } from "../errors";
 import { type AccountName, accountFrom, accountId, nobody } from "../reading/accounts";
 import { type KnownPart, sameName } from "../translating/scope";
-import type { ObjectKind, RoutineDefinition } from "../types/definitions";
+import type { LibraryDefinition, ObjectKind, RoutineDefinition } from "../types/definitions";
 import {
   type Accounts,
   coversSchema,
@@ -171,11 +171,12 @@ export class Rights {
     );
   }
 
-  /** Whoever may only run a routine does not read its text. */
-  readsRoutine(schema: string, { definer, name, type }: RoutineDefinition): boolean {
-    const place = { schema, kind: type, object: name };
+  /** Whoever may only run a routine or library does not read its text. */
+  readsRoutine(schema: string, routine: RoutineDefinition | LibraryDefinition): boolean {
+    const place =
+      "type" in routine ? { schema, kind: routine.type, object: routine.name } : { schema };
     return (
-      accountId(this.account) === definer ||
+      accountId(this.account) === routine.definer ||
       this.allows("SELECT") ||
       ["ALTER ROUTINE", "CREATE ROUTINE"].some((one) => this.allows(one, place))
     );

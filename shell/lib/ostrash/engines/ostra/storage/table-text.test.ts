@@ -56,6 +56,8 @@ describe.each([
 it.each([
   ["BIGINT UNSIGNED", "INT", [5, 18446744073709551615n], [5, -1]],
   ["DECIMAL(10,2)", "DECIMAL(19,4)", ["5.1", "7"], ["5.1", "7.0001"]],
+  ["INT", "DECIMAL(19,4)", [5, 7], [5, "7.5"]],
+  ["DOUBLE", "DECIMAL(19,4)", [5.5, 7], ["5.5", "7.0001"]],
   ["VARCHAR(9)", "VARCHAR(9) COLLATE utf8mb4_bin", ["a", "B"], ["a", "b"]],
 ])("finds equal values of %s by those of %s", (type, other, values, others) => {
   client.run("DROP TABLE IF EXISTS t, o");

@@ -157,7 +157,7 @@ export const informationTables: SystemSchema = {
           LIBRARY_CATALOG: "def",
           LIBRARY_SCHEMA: name,
           LIBRARY_NAME: library.name,
-          LIBRARY_DEFINITION: library.body,
+          LIBRARY_DEFINITION: session.rights.readsRoutine(name, library) ? library.body : null,
           LANGUAGE: library.language,
           CREATED: session.timeHere(library.createdAt),
           LAST_ALTERED: session.timeHere(library.createdAt),

@@ -194,8 +194,9 @@ function roughForm(column: Piece, { column: isColumn, sql, type }: Piece): strin
   // In the file it has no type, and SQLite would bring it to that of the other.
   const isUntyped = isLongInteger(own) && familyOf(type) === "integer" && !isLongInteger(type);
   if (isUntyped) return [[column.sql, `+${sql}`]];
-  const isShort = familyOf(own) === "decimal" && !isLongDecimal(own);
-  return isShort && isLongDecimal(type) ? [[column.sql, `CAST(${sql} AS REAL)`]] : [];
+  if (isLongDecimal(own) || isLongInteger(own) || !isLongDecimal(type)) return [];
+  const kept = { decimal: "REAL", integer: "INTEGER" }[familyOf(own) as string];
+  return kept ? [[column.sql, `CAST(${sql} AS ${kept})`]] : [];
 }
 
 const isLongInteger = ({ name, unsigned }: ColumnType) => name === "bigint" && unsigned === true;
@@ -251,7 +252,8 @@ function adapted(t: Translation, piece: Piece, other: Piece): string {
   }
   if (isLongDecimal(piece.type) || isLongDecimal(other.type)) {
     const isFloating = [piece, other].some(({ type }) => familyOf(type!) === "float");
-    return isFloating ? `CAST(${asNumber(t, piece)} AS REAL)` : decimalKey(t, piece);
+    if (!isFloating) return decimalKey(t, piece);
+    return family === "float" ? piece.sql : `CAST(${asNumber(t, piece)} AS REAL)`;
   }
   const isDateOfNumber =
     isTemporal(piece.type) && temporalConstant(t, other, piece.type) !== undefined;
