@@ -1,7 +1,7 @@
 import { serverError } from "../../errors";
 import type { StatementOf } from "../../reading/statement";
 import type { ServerSession } from "../../session/server-session";
-import { nameKey, sameName } from "../../translating/scope";
+import { findNamed, nameKey, sameName } from "../../translating/scope";
 import { quoteName } from "../../translating/translation";
 import type { ForeignKey, TableDefinition } from "../../types/definitions";
 import { changeTogether, schemaForChange } from "../structure";
@@ -70,8 +70,13 @@ function renameTable(
     .objects("trigger")
     .filter((one) => sameName(one.table, table.name));
   const alias = schemas.attach(schema);
-  const renamed = { ...table, name };
-  renameKeys(session, alias, table.name, name);
+  const renamed = {
+    ...table,
+    name,
+    checks: namedAfter(name, table.name, table.checks),
+    foreignKeys: namedAfter(name, table.name, table.foreignKeys),
+  };
+  renameParts(session, alias, table, renamed);
   // What refers to the table is to follow its name, which SQLite does not in its old way.
   database.pragma("legacy_alter_table = off");
   // SQLite takes a name that differs in its case alone for the same.
@@ -89,16 +94,31 @@ function renameTable(
     sameName(key.table.name, table.name) ? { ...key, table: { name } } : key;
   for (const other of others.filter((one) => one.foreignKeys.some((key) => follow(key) !== key))) {
     const target = other.name === table.name ? renamed : other;
-    schemas.save(schema, "table", { ...target, foreignKeys: other.foreignKeys.map(follow) });
+    schemas.save(schema, "table", { ...target, foreignKeys: target.foreignKeys.map(follow) });
   }
+}
+
+/** The names that the server gives begin with the table's, so that no two of a schema are the same. */
+function namedAfter<T extends { name: string }>(table: string, before: string, all: T[]): T[] {
+  return all.map((one) => {
+    const end = one.name.slice(before.length);
+    const isGiven = one.name.startsWith(before) && /^_(chk|fk)_\d+$/.test(end);
+    return isGiven && !findNamed(all, table + end) ? { ...one, name: table + end } : one;
+  });
 }
 
 /**
  * The names of keys begin with that of their table. SQLite has no statement for it, and would build them
  * anew, which takes long and holds off all who write.
  */
-function renameKeys({ connection }: ServerSession, alias: string, from: string, to: string): void {
+function renameParts(
+  { connection }: ServerSession,
+  alias: string,
+  table: TableDefinition,
+  renamed: TableDefinition,
+): void {
   const { database } = connection;
+  const [from, to] = [table.name, renamed.name];
   const file = `${alias}.sqlite_schema`;
   const keys = database
     .prepare(`SELECT name, sql FROM ${file} WHERE type = 'index' AND tbl_name = ? AND sql NOT NULL`)
@@ -115,6 +135,15 @@ function renameKeys({ connection }: ServerSession, alias: string, from: string, 
         sql.replace(quoteName(name), () => quoteName(renamed)),
         name,
       );
+    }
+    const constraint = database.prepare(
+      `UPDATE ${file} SET sql = replace(sql, ?, ?) WHERE type = 'table' AND name = ?`,
+    );
+    const after = [...renamed.checks, ...renamed.foreignKeys];
+    for (const [index, { name }] of [...table.checks, ...table.foreignKeys].entries()) {
+      if (name === after[index].name) continue;
+      const text = (name: string) => `CONSTRAINT ${quoteName(name)} `;
+      constraint.run(text(name), text(after[index].name), from);
     }
     // What ANALYZE has found would be taken for that of the next table called so.
     const lists = database.prepare(`SELECT name FROM ${file} WHERE name LIKE 'sqlite_stat_'`);

@@ -447,6 +447,22 @@ it("leaves the keys of a renamed table where they are, also when the renaming fa
   expect(plan.slice(3, 5)).toEqual(["ref", "a"]);
 });
 
+it("calls the constraints that it has named after the table's new name", () => {
+  client.run(`CREATE TABLE t (a INT PRIMARY KEY CHECK (a < 9), b INT, CHECK (b > 0),
+    CONSTRAINT own CHECK (b < 9), FOREIGN KEY (b) REFERENCES t (a))`);
+  client.run("RENAME TABLE t TO t2");
+  client.run("CREATE TABLE t (a INT CHECK (a < 9))");
+  const names = client.rows(
+    `SELECT constraint_name FROM information_schema.table_constraints
+     WHERE table_name IN ('t', 't2') AND constraint_name <> 'PRIMARY' ORDER BY table_name, 1`,
+  );
+  expect(names.flat()).toEqual(["t_chk_1", "own", "t2_chk_1", "t2_chk_2", "t2_fk_1"]);
+  expect(client.error("INSERT INTO t2 VALUES (1, 0)")).toMatch(/'t2_chk_2'/);
+  expect(client.error("INSERT INTO t2 VALUES (1, 2)")).toMatch(/^1452/);
+  client.run("ALTER TABLE t2 DROP FOREIGN KEY t2_fk_1, DROP CHECK t2_chk_2");
+  client.run("INSERT INTO t2 VALUES (1, 0)");
+});
+
 it("writes by triggers to the table that has the name, as it is now", () => {
   client.run("CREATE TABLE t (a INT)");
   client.run("CREATE TABLE child (note VARCHAR(2))");
