@@ -16,8 +16,8 @@ export interface FunctionContext {
   runStored(schema: string, name: string, user: string, args: Value[]): Value;
   /** An UPDATE has come to a row that gets another value. */
   noteChanged(): void;
-  /** An INSERT has found its row and updates it. */
-  noteUpdated(autoValue: Value): void;
+  /** An INSERT has found its row and updates it, if only for the triggers. */
+  noteUpdated(autoValue: Value, isChanged: boolean): void;
   nextAutoValue(counter: number, value: Value): Value;
   now(utc: boolean): string;
   /** The zone of the session's clock. */

@@ -359,8 +359,8 @@ export const serverHelpers: FunctionTable = {
   NOTE_UPDATED: {
     nulls: true,
     varies: true,
-    run: ([autoValue], { noteUpdated }) => {
-      noteUpdated(autoValue);
+    run: ([autoValue, isChanged], { noteUpdated }) => {
+      noteUpdated(autoValue, Boolean(isChanged));
       return true;
     },
   },

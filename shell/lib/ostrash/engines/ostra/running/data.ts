@@ -19,7 +19,7 @@ import { quoteText, type Translation } from "../translating/translation";
 import { type ColumnType, filledLength } from "../types/column-type";
 import { resultColumn, valueReader } from "../types/result-columns";
 import { storedValue } from "../types/store";
-import { changeIgnoring } from "./ignored-rows";
+import { attempt, changeIgnoring } from "./ignored-rows";
 import { requireWriter } from "./needs";
 
 /** Runs a query and hands its rows to the sink, or to the variables behind INTO. */
@@ -266,7 +266,7 @@ function changeOnce(session: ServerSession, change: TranslatedChange, t: Transla
       session.variables.lastInsertId = updated.last;
     }
   }
-  return change.writesAll ? changed : changes + updated.count;
+  return change.writesAll ? changed : changes + updated.count - 2 * updated.unchanged;
 }
 
 /** The first number that the server will give, where it cannot be told from the last one. */
@@ -287,13 +287,11 @@ function firstNumber(
  * SQLite changes rows in an order of its own. Where that makes two of them alike on the way, they
  * are changed one by one in the order that the statement asks for.
  */
-function changeInOrder({ connection }: ServerSession, change: TranslatedChange, t: Translation) {
-  try {
-    return connection.change(change, t.bindings);
-  } catch (error) {
-    const isTwice = (error as EngineError).code === serverError("duplicateEntry").code;
-    if (!isTwice) throw error;
-  }
+function changeInOrder(session: ServerSession, change: TranslatedChange, t: Translation) {
+  const { connection } = session;
+  const all = attempt(session, () => connection.change(change, t.bindings));
+  if (!("refusal" in all)) return all;
+  if (all.refusal.code !== serverError("duplicateEntry").code) throw all.refusal;
   const { rows, sql } = change.ordered!;
   const result = { changes: 0, lastInsertRowid: 0 };
   for (const row of connection.values(rows, t.bindings)) {

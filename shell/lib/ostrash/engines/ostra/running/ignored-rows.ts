@@ -128,7 +128,7 @@ function together(first: Changed, rest: Changed): Changed {
 }
 
 /** A change that is refused leaves no trace: neither warnings nor counts nor variables. */
-function attempt(
+export function attempt(
   { changeNotes, variables, warnings }: ServerSession,
   work: () => Changed,
 ): Changed | { refusal: EngineError } {

@@ -3,10 +3,12 @@ import type { Schemas } from "../storage/schemas";
 import { nameKey, sameName } from "../translating/scope";
 import type { FoundTable } from "../translating/translation";
 
+const notUpdated = { count: 0, unchanged: 0, last: null };
+
 /** What is noted of a statement's changes while SQLite makes them. */
 export class ChangeNotes {
   /** How many rows were updated because they were there already, and the number of the last. */
-  updated: { count: number; last: Value } = { count: 0, last: null };
+  updated: { count: number; unchanged: number; last: Value } = notUpdated;
   /** How many rows an UPDATE has given another value, where all are written for the triggers. */
   changed = 0;
   /** The statement itself has said what LAST_INSERT_ID is to answer. */
@@ -18,7 +20,7 @@ export class ChangeNotes {
   /** Gets ready for a statement that changes the tables. */
   start(tables: FoundTable[]): void {
     this.changed = 0;
-    this.updated = { count: 0, last: null };
+    this.updated = notUpdated;
     this.isIdChosen = false;
     this.direct.clear();
     for (const { schema, definition } of tables) {
@@ -26,8 +28,13 @@ export class ChangeNotes {
     }
   }
 
-  noteUpdated(last: Value): void {
-    this.updated = { count: this.updated.count + 1, last };
+  noteUpdated(number: Value, isChanged: boolean): void {
+    const { count, last, unchanged } = this.updated;
+    this.updated = {
+      count: count + 1,
+      unchanged: unchanged + Number(!isChanged),
+      last: isChanged ? number : last,
+    };
   }
 
   /** Whether the statement or a trigger changes a table, rather than a foreign key that follows. */

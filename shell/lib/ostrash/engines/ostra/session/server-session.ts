@@ -391,7 +391,7 @@ export class ServerSession {
       noteChanged: () => {
         this.changeNotes.changed++;
       },
-      noteUpdated: (last) => this.changeNotes.noteUpdated(last),
+      noteUpdated: (last, isChanged) => this.changeNotes.noteUpdated(last, isChanged),
       nextAutoValue: (counter, value) => this.autoValues.next(counter, value),
       zone: () => this.zone,
       home: () => this.home,

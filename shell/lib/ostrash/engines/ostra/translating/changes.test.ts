@@ -461,6 +461,16 @@ it("leaves out refused rows of which it has no room to warn", () => {
   expect(client.rows("SELECT COUNT(*), SUM(id % 5 = 2) FROM u")).toEqual([[24, "0"]]);
 });
 
+it("lets triggers see rows that a statement finds and does not change, and counts the others", () => {
+  client.run("CREATE TRIGGER log AFTER UPDATE ON t FOR EACH ROW SET @seen = CONCAT(@seen, NEW.id)");
+  client.run("SET @seen = ''");
+  const insert = "INSERT INTO t (id, n) VALUES (1, 7), (2, 8), (4, 9)";
+  expect(client.run(`${insert} ON DUPLICATE KEY UPDATE n = VALUES(n)`)).toBe(3);
+  expect(client.run("UPDATE t SET id = id + 1, n = 5 ORDER BY id DESC")).toBe(4);
+  expect(client.value("SELECT @seen")).toBe("125432");
+  expect(client.run("UPDATE t SET price = NULL WHERE id = 1")).toBe(0);
+});
+
 it("lets the first of several joined rows change a row", () => {
   client.run("CREATE TABLE u (t_id INT, n INT)");
   client.run("INSERT INTO u VALUES (1, 10), (1, 20), (2, 30)");

@@ -303,8 +303,9 @@ function onDuplicate(t: Translation, table: Target, insert: Insert): string {
   const { sets, changed } = assignments(t, scope, source, table, insert.onDuplicate!);
   if (t.lasting) return ` ON CONFLICT DO UPDATE SET ${sets.join(", ")} WHERE ${changed}`;
   const counted = table.definition.columns.find((column) => column.autoIncrement);
-  const updated = t.call("note_updated", counted ? columnSql(source, counted) : "NULL");
-  return ` ON CONFLICT DO UPDATE SET ${sets.join(", ")} WHERE CASE WHEN ${changed} THEN ${updated} END`;
+  const updated = t.call("note_updated", counted ? columnSql(source, counted) : "NULL", changed);
+  const filter = isSeenByTriggers(t, table) ? updated : `CASE WHEN ${changed} THEN ${updated} END`;
+  return ` ON CONFLICT DO UPDATE SET ${sets.join(", ")} WHERE ${filter}`;
 }
 
 /**

@@ -1,6 +1,6 @@
 import { serverError } from "../errors";
 import { readExpression } from "../reading/expressions";
-import type { Expression } from "../reading/syntax";
+import type { Expression, Value } from "../reading/syntax";
 import { type ColumnType, familyOf } from "../types/column-type";
 import type { ColumnDefinition } from "../types/definitions";
 import { emptyValue, highestInteger, type StoreTarget, storedValue } from "../types/store";
@@ -56,7 +56,14 @@ export function fitted(
   if (piece.constant !== undefined) {
     const { constant } = piece;
     const given = isWritten && constant !== null ? constantText(constant, piece) : constant;
-    const value = storedValue(given, target, row);
+    let value: Value;
+    try {
+      value = storedValue(given, target, row);
+    } catch (error) {
+      // No row may come to the point of being refused.
+      if (t.lasting || !piece.isOfRow) throw error;
+      return t.call("store", writeValue(given), writeValue(JSON.stringify(target)), String(row));
+    }
     return typeof value === "string" || value instanceof Uint8Array
       ? longValue(t, value)
       : writeValue(value);
