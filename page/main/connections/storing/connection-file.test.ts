@@ -76,6 +76,10 @@ it.each([
     "a number for a name",
     { version: 1, connections: [{ ...connection({}), options: { host: 5 } }] },
   ],
+  [
+    "a record for an editor",
+    { version: 1, connections: [{ ...connection({}), settings: { defaultEditor: {} } }] },
+  ],
   ["a list of nothing", { version: 1, connections: [null] }],
   ["no record", null],
 ])("refuses a file with %s", (_, content) => {
