@@ -8,9 +8,8 @@ type Fields = Array<[name: string, type: string]>;
 export interface SdkLanguage {
   /** Of the files, with the dot. */
   extension: string;
-  /** What the code builds on. Only one language brings it along. */
+  /** What the code builds on. */
   runtimeModule: string;
-  isComplete: boolean;
   tableTypes(name: string, table: MappedTable): string;
   routineTypes(name: string, routine: ServedRoutine): string;
   typeOf(column?: MappedColumn): string;
@@ -82,7 +81,7 @@ function language(
 ): SdkLanguage {
   const plain = (column: MappedColumn) => {
     const type = typeOfColumn(column);
-    const isWhole = type === "number" && /int|year/.test(column.datatype);
+    const isWhole = type === "number" && /int|year|^bit/.test(column.datatype);
     return writer.types[isWhole ? "integer" : type];
   };
   const typed = (column: MappedColumn): [string, string] => [
@@ -92,7 +91,6 @@ function language(
   const { anyRecord, list, orNull, record } = writer;
   return {
     ...rest,
-    isComplete: false,
     tableTypes: (name, table) => {
       const nested: string[] = [];
       const fieldsOf = ({ columns, references }: MappedTable, path: string): Fields => [
@@ -138,7 +136,6 @@ export const sdkLanguages = {
   typescript: {
     extension: ".ts",
     runtimeModule: "KaloBaseClasses",
-    isComplete: true,
     tableTypes,
     routineTypes,
     typeOf: (column) => (column ? `MaybeNull<${typeOfColumn(column)}>` : "JsonValue"),

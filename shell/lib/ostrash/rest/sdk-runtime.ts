@@ -1,5 +1,6 @@
 import { readFileSync, realpathSync } from "node:fs";
 import { join } from "node:path";
+import type { SdkLanguageName } from "./sdk-languages";
 
 const plugins = realpathSync(join(import.meta.dirname, "..", "plugins"));
 const folder = join(plugins, "kalo_plugin", "sdk", "typescript");
@@ -29,6 +30,13 @@ export function sdkRuntime(form: SdkForm): string {
   const copy = readFileSync(exactJson, "utf8").replaceAll(/^(?=.)/gm, "  ");
   const text = `namespace ExactJson {\n${copy}}\n\n${classes}`;
   return form === "notebook" ? withoutExports(text) : text;
+}
+
+/** What exported code builds on. Swift has none here. */
+export function exportedRuntime(language: SdkLanguageName): string | undefined {
+  if (language === "typescript") return sdkRuntime("export");
+  if (language !== "python") return undefined;
+  return readFileSync(join(folder, "..", "python", "kalo_base_classes.py"), "utf8");
 }
 
 /** What is exported belongs to a module, which the text of a notebook is not. */

@@ -7,7 +7,7 @@ import { managementCode } from "../../rest/management-code";
 import type { RestMetadata } from "../../rest/metadata/metadata";
 import { serviceClasses } from "../../rest/sdk-generator";
 import { type SdkLanguage, type SdkLanguageName, sdkLanguages } from "../../rest/sdk-languages";
-import { sdkFile, sdkRuntime } from "../../rest/sdk-runtime";
+import { exportedRuntime, sdkFile, sdkRuntime } from "../../rest/sdk-runtime";
 import { userPath } from "../../user-path";
 import type { CommandContext, CommandFamily } from "../command";
 import { reading } from "./metadata-command";
@@ -46,7 +46,8 @@ export const sdk: CommandFamily = {
     for (const [name, text] of Object.entries(files)) {
       writeWhole(join(folder, name), text, userFile);
     }
-    const { isComplete, runtimeModule } = languageOf(options.text("sdk_language"));
+    const { extension, runtimeModule } = languageOf(options.text("sdk_language"));
+    const isComplete = `${runtimeModule}${extension}` in files;
     return { files: Object.keys(files), ...(!isComplete && { missing_module: runtimeModule }) };
   }),
 };
@@ -57,13 +58,14 @@ async function exportFiles(
   { rest }: CommandContext,
 ): Promise<Record<string, string>> {
   const languageName = options.text("sdk_language");
-  const { extension, isComplete } = languageOf(languageName);
+  const { extension, runtimeModule } = languageOf(languageName);
   const language = languageName.toLowerCase() as SdkLanguageName;
   const service = await servedService(metadata, options.text("service_id"));
   const address = await rest.httpOf(metadata.session).address(metadata);
   const serviceUrl = options.optionalText("service_url") || `${address}${service.path}`;
   const header = options.optionalText("header") ?? "";
   const appClass = options.optionalText("add_app_base_class");
+  const runtime = exportedRuntime(language);
   const stored = Object.fromEntries(
     ["service_id", "db_connection_uri", "sdk_language", "add_app_base_class", "header"].map(
       (name) => [name, options.any(name)],
@@ -71,8 +73,8 @@ async function exportFiles(
   );
   return {
     [`${fileName(String(service.row.name))}${extension}`]: `${inLanguage(header, language)}${serviceClasses(service, { form: "export", serviceUrl, language })}`,
-    ...(isComplete && { "KaloBaseClasses.ts": sdkRuntime("export") }),
-    ...(isComplete && appClass && { [appClass]: sdkFile(appClass) }),
+    ...(runtime !== undefined && { [`${runtimeModule}${extension}`]: runtime }),
+    ...(language === "typescript" && appClass && { [appClass]: sdkFile(appClass) }),
     [optionsFile]: JSON.stringify({ ...stored, service_url: serviceUrl }, undefined, 2),
   };
 }
@@ -103,6 +105,6 @@ function languageOf(name: string): SdkLanguage {
 
 /** Scripts of notebooks can use one language alone. */
 function checkLanguage(name: string): void {
-  const { isComplete } = languageOf(name);
-  if (!isComplete) throw new Error(`There are no runtime classes for ${name} here.`);
+  if (languageOf(name) !== sdkLanguages.typescript)
+    throw new Error(`There are no runtime classes for ${name} here.`);
 }

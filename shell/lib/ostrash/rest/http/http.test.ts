@@ -920,17 +920,57 @@ it("offers code with a class for each published table", async () => {
   );
   expect(await run("get.sdk_options", { directory })).toMatchObject({ service_url: url });
 
-  // Of the other languages only the classes of the service are there.
-  for (const [sdk_language, file, module] of [
-    ["Python", "Api.py", "kalo_base_classes"],
-    ["Swift", "Api.swift", "KaloBaseClasses"],
-  ]) {
-    const other = { directory, options: { service_id, sdk_language } };
-    expect(await run("dump.sdk_service_files", other)).toMatchObject({ missing_module: module });
-    const code = readFileSync(join(directory, file), "utf8");
-    expect(code).toMatch(/class AuthorsDatabaseObject\b/);
-    expect(code).not.toMatch(/\$\{|--- \w+(?:Start|End)|undefined/);
-  }
+  // For Swift, only the classes of the service are there.
+  const swift = { directory, options: { service_id, sdk_language: "Swift" } };
+  expect(await run("dump.sdk_service_files", swift)).toMatchObject({
+    missing_module: "KaloBaseClasses",
+  });
+  const code = readFileSync(join(directory, "Api.swift"), "utf8");
+  expect(code).toMatch(/class AuthorsDatabaseObject\b/);
+  expect(code).not.toMatch(/\$\{|--- \w+(?:Start|End)|undefined/);
+});
+
+it("offers code for Python that needs nothing else", async () => {
+  await root.execute(`CREATE TABLE shop.prices
+    (code VARCHAR(9), size INT, price DECIMAL(30,10), data JSON, PRIMARY KEY (code, size))`);
+  const data = "[0.12345678901234567890]";
+  await root.execute(
+    `INSERT INTO shop.prices VALUES ('a/b,c', 1, 12345678901234567890.5, '${data}')`,
+  );
+  // Braces would be code in some of Python's texts.
+  await root.execute(`CREATE REST VIEW \`/prices {1/0}?\` ON SERVICE /api SCHEMA /shop
+    AS shop.prices CLASS Prices @INSERT @UPDATE @DELETE`);
+  const { id: service_id } = (await run("list.services"))[0];
+  const directory = join(folder, "python");
+  await run("dump.sdk_service_files", {
+    directory,
+    options: { service_id, sdk_language: "Python" },
+  });
+  const program = `
+import asyncio
+from Api import ApiService
+
+async def main():
+    service = ApiService()
+    # The first session can take long on a busy machine.
+    service.default_timeout = 100
+    await service.authenticate("KALO", "eve", "Käse 7")
+    prices = service.shop.prices10
+    price = await prices.find_first_or_throw(where={"data": {"not": None}})
+    price["price"] *= 2
+    await prices.update(price)
+    await prices.create_many([{"code": "d", "size": size, "price": 1} for size in range(3)])
+    page = await prices.find(where={"data": None}, order_by={"size": "DESC"}, take=2)
+    print([one["size"] for one in [*page, *await page.next()]])
+    print(await prices.delete({"code": "d", "size": 0}), await prices.delete_many({"code": "d"}))
+
+asyncio.run(main())
+`;
+  const done = spawnSync("python3", ["-c", program], { cwd: directory, encoding: "utf8" });
+  expect(done.stderr).toBe("");
+  expect(done.stdout).toBe("[2, 1, 0]\nTrue 2\n");
+  const kept = await root.rows("SELECT CAST(price AS CHAR), CAST(data AS CHAR) FROM shop.prices");
+  expect(kept).toEqual([["24691357802469135781.0000000000", data]]);
 });
 
 it("serves the files of a folder, without the ignored ones", async () => {
