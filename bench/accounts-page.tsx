@@ -57,7 +57,7 @@ function newHost() {
 Object.assign(window, {
   showAccounts: () =>
     newHost().render(
-      <UserAccounts backend={backend} toolbar={{ navigation: [], auxiliary: [] }} />,
+      <UserAccounts backend={backend} toolbar={{ navigation: [], auxiliary: [] }} unopened={{}} />,
     ),
   showRights: () =>
     newHost().render(

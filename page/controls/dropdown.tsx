@@ -445,18 +445,12 @@ export class Dropdown extends ComponentBase<DropdownProperties, DropdownState> {
       case KeyboardKeys.Enter:
       case KeyboardKeys.Space: {
         // A key still held from opening the list chooses nothing, a space may belong to a name.
-        if (event.repeat || (this.isListOpen && this.findEntry(event))) break;
+        if (event.repeat || this.goToEntry(event)) break;
         if (this.isListOpen) {
           this.chooseFromOpenList();
         } else {
           this.openList();
         }
-        break;
-      }
-
-      case KeyboardKeys.ArrowDown:
-      case KeyboardKeys.ArrowUp: {
-        this.moveCurrentEntry(event.key);
         break;
       }
 
@@ -476,7 +470,7 @@ export class Dropdown extends ComponentBase<DropdownProperties, DropdownState> {
       }
 
       default: {
-        if (!this.isListOpen || !this.findEntry(event)) return;
+        if (!this.goToEntry(event)) return;
       }
     }
 
@@ -484,17 +478,25 @@ export class Dropdown extends ComponentBase<DropdownProperties, DropdownState> {
     event.stopPropagation();
   };
 
-  /** Goes where other keys lead in the open list, or to what begins with the typed text. */
-  private findEntry(event: KeyboardEvent): boolean {
-    const { currentSelectionIndex, entries } = this;
+  /** Goes where a key leads, or to what begins with the typed text. A closed drop-down chooses it at once. */
+  private goToEntry(event: KeyboardEvent): boolean {
+    const { entries } = this;
     const count = entries.length;
     const captionOf = (index: number) => entries[index].props.caption;
+    const from =
+      this.currentSelectionIndex < 0 ? this.firstChosenIndex : this.currentSelectionIndex;
     const found =
-      nextEntry(event.key, currentSelectionIndex, { count }) ??
-      this.typed.find(event.nativeEvent, currentSelectionIndex, { count, captionOf });
+      nextEntry(event.key, from, { count, isRound: true }) ??
+      this.typed.find(event.nativeEvent, from, { count, captionOf });
     if (found === undefined) return false;
 
     this.currentSelectionIndex = found;
+    const isArrow = event.key === KeyboardKeys.ArrowDown || event.key === KeyboardKeys.ArrowUp;
+    if (!this.isListOpen) {
+      // On the way to one of several, the letters would choose others.
+      if (this.props.multiSelect && !isArrow) this.openList();
+      else if (isArrow || found !== from) this.chooseCurrentEntry();
+    }
     this.highlightCurrentEntry();
     return true;
   }
@@ -523,20 +525,6 @@ export class Dropdown extends ComponentBase<DropdownProperties, DropdownState> {
           this.listRef.current?.querySelector(".dropdownItem.selected") ?? null;
       }
     });
-  }
-
-  /** Goes to the next or previous entry, round the ends. A closed drop-down chooses it at once. */
-  private moveCurrentEntry(key: string): void {
-    const from =
-      this.currentSelectionIndex < 0 ? this.firstChosenIndex : this.currentSelectionIndex;
-    const next = nextEntry(key, from, { count: this.entries.length, isRound: true });
-    if (next === undefined) return;
-
-    this.currentSelectionIndex = next;
-    if (!this.isListOpen) {
-      this.chooseCurrentEntry();
-    }
-    this.highlightCurrentEntry();
   }
 
   private handleTagAdd = (caption: string): void => {

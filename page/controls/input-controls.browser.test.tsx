@@ -1,4 +1,4 @@
-import { Component, type ReactNode } from "react";
+import { Component, type ReactNode, useState } from "react";
 import { expect, test, vi } from "vitest";
 import { userEvent } from "vitest/browser";
 import { render } from "vitest-browser-react";
@@ -241,6 +241,48 @@ test("a search field reports complete values and leaves the state to its owner",
   ]);
   await screen.rerender(search({ value: "" }));
   expect(document.getElementById("clearAll")).toBeNull();
+});
+
+function Choice(properties: { chosen: string[]; multiSelect?: boolean }) {
+  const [selection, select] = useState(new Set(["view"]));
+  return (
+    <Dropdown
+      multiSelect={properties.multiSelect}
+      selection={selection}
+      onSelect={(_, ids) => {
+        properties.chosen.push([...ids].join());
+        select(ids);
+      }}
+    >
+      {["table", "view", "event", "trigger", "stored program", "stored result"].map((id) => (
+        <DropdownItem key={id} id={id} caption={id} />
+      ))}
+    </Dropdown>
+  );
+}
+
+test("a closed drop-down chooses what a key leads to, and opens for one of several", async () => {
+  const chosen: string[] = [];
+  const screen = await render(<Choice chosen={chosen} />);
+  const box = screen.getByRole("combobox");
+  /** At a time of their own: a word ends where the keys rest. */
+  const press = (timeStamp: number, keys: Iterable<string>) => {
+    for (const key of keys) {
+      const event = new KeyboardEvent("keydown", { key, bubbles: true });
+      box.element().dispatchEvent(Object.defineProperty(event, "timeStamp", { value: timeStamp }));
+    }
+  };
+  press(0, "tri");
+  press(2000, ["End", "Home", "ArrowUp", "ArrowDown"]);
+  press(4000, "stored r");
+  const keys = ["trigger", "stored result", "table", "stored result", "table"];
+  expect(chosen).toEqual([...keys, "stored program", "stored result"]);
+  await expect.element(box).toHaveAttribute("aria-expanded", "false");
+  await screen.rerender(<Choice chosen={chosen} multiSelect />);
+  press(6000, "ev");
+  await expect.element(box).toHaveAttribute("aria-expanded", "true");
+  press(6000, ["Enter"]);
+  expect(chosen.at(-1)).toBe("stored result,event");
 });
 
 test("a drop-down tells which entry of its list the keys are at", async () => {

@@ -14,8 +14,14 @@ import { GeneratedPasswordDialog } from "./generated-password-dialog";
 import { PasswordChangeDialog } from "./password-change-dialog";
 import { RightsDialog, type RightsSection } from "./rights/rights-dialog";
 
+/** What was asked for on a page that was left before its dialog could open. */
+export interface UnopenedDialog {
+  ask?(dialogs: AccountDialogs): unknown;
+}
+
 interface AccountDialogsProperties {
   backend: ShellInterfaceSqlEditor;
+  unopened: UnopenedDialog;
   /** Reads the list again. A failure is told with these words. */
   reload(failure?: string): Promise<void>;
   onLocked(account: Account, isLocked: boolean): void;
@@ -31,6 +37,10 @@ export class AccountDialogs extends Component<AccountDialogsProperties> implemen
 
   /** Only the latest form that was asked for opens, whichever answer comes last. */
   private opening = new AbortController();
+
+  override componentDidMount(): void {
+    this.props.unopened.ask?.(this);
+  }
 
   override componentWillUnmount(): void {
     this.opening.abort();
@@ -87,32 +97,32 @@ export class AccountDialogs extends Component<AccountDialogsProperties> implemen
     if (change) await reload();
   };
 
-  viewSql = async (account: Account): Promise<void> => {
-    const { signal } = this.beginOpening();
-    const text = await runTask("Cannot load user account SQL", () =>
-      accountStatements(this.props.backend, account),
+  viewSql = (account: Account): Promise<void> =>
+    this.open(
+      "Cannot load user account SQL",
+      (dialogs) => dialogs.viewSql(account),
+      async (signal) => {
+        const text = await accountStatements(this.props.backend, account);
+        if (signal.aborted) return;
+        this.sqlRef.current?.show(createUserAccountSqlDialogValues(text), {
+          title: "User Account SQL",
+        });
+      },
     );
-    if (text === undefined || signal.aborted) return;
-    this.sqlRef.current?.show(createUserAccountSqlDialogValues(text), {
-      title: "User Account SQL",
-    });
-  };
 
   /** With the account as it is now: the list may be old. */
-  showRights = async (account: Account, section: RightsSection): Promise<void> => {
-    const { signal } = this.beginOpening();
-    await runTask(
+  showRights = (account: Account, section: RightsSection): Promise<void> =>
+    this.open(
       "Cannot load roles and privileges",
-      async () => {
+      (dialogs) => dialogs.showRights(account, section),
+      async (signal) => {
         const accounts = await readAccounts(this.props.backend);
         const current = accounts.find(({ id }) => id === account.id);
         if (!current)
           throw new Error(`There is no account "${accountIdentifier(account)}" any more.`);
         await this.rightsRef.current?.show(current, accounts, section, signal);
       },
-      this.opening,
     );
-  };
 
   remove = async (account: Account): Promise<void> => {
     const { backend, reload } = this.props;
@@ -124,27 +134,38 @@ export class AccountDialogs extends Component<AccountDialogsProperties> implemen
     });
   };
 
-  private async openForm(mode: FormMode, account?: Account): Promise<void> {
+  private openForm(mode: FormMode, account?: Account): Promise<void> {
     const { backend } = this.props;
-    const { signal } = this.beginOpening();
-    const loading = runTask(
+    return this.open(
       "Cannot load user account details",
-      () =>
-        Promise.all([
+      (dialogs) => dialogs.openForm(mode, account),
+      async (signal) => {
+        const [plugins = [], defaults = {}, details] = await Promise.all([
           backend.listOstraAuthenticationPlugins().catch(() => []),
           backend.getOstraCreateUserDefaults().catch(() => ({})),
           account && backend.getOstraUser(account.user, account.host),
-        ]),
-      this.opening,
+        ]);
+        if (signal.aborted || (account && !details)) return;
+        this.accountRef.current?.show(mode, { plugins, defaults }, details as AccountDetails);
+      },
     );
-    const [plugins = [], defaults = {}, details] = (await loading) ?? [];
-    if (signal.aborted || (account && !details)) return;
-    this.accountRef.current?.show(mode, { plugins, defaults }, details as AccountDetails);
   }
 
-  private beginOpening(): AbortController {
+  /** Loads a dialog and shows it. When the page is left meanwhile, it is asked for again there. */
+  private async open(
+    failure: string,
+    ask: UnopenedDialog["ask"],
+    work: (signal: AbortSignal) => Promise<void>,
+  ): Promise<void> {
+    const opening = this.beginOpening(ask);
+    await runTask(failure, work, opening);
+    if (!opening.signal.aborted) this.props.unopened.ask = undefined;
+  }
+
+  private beginOpening(ask?: UnopenedDialog["ask"]): AbortController {
     this.opening.abort();
     this.opening = new AbortController();
+    this.props.unopened.ask = ask;
     return this.opening;
   }
 

@@ -3,12 +3,16 @@ import { page } from "vitest/browser";
 import { render } from "vitest-browser-react";
 import { DialogHost } from "../../app/dialogs/dialog-host";
 import { type Account, accountKey } from "./account";
+import type { UnopenedDialog } from "./account-dialogs";
 import type { UserAccountOptions } from "./account-form";
 import { UserAccounts } from "./user-accounts";
 
 let accounts: Account[];
 let sent: UserAccountOptions[];
 let failure: Error | undefined;
+/** What the details of an account wait for. */
+let loading: Promise<void> | undefined;
+let unopened: UnopenedDialog;
 let unmount: (() => unknown) | undefined;
 
 const account = (user: string, more: Partial<Account> = {}): Account => ({
@@ -45,7 +49,10 @@ const backend = {
   getOstraCreateUserDefaults: async () => ({ passwordLifetime: 90 }),
   isPartialRevokesEnabled: async () => false,
   executeService: async () => ({ rows: [] }),
-  getOstraUser: async (user: string, host: string) => ({ user, host, plugin: "x" }),
+  getOstraUser: async (user: string, host: string) => {
+    await loading;
+    return { user, host, plugin: "x" };
+  },
   createOstraUser: save,
   updateOstraUser: save,
 };
@@ -57,18 +64,28 @@ const typedPasswords = () =>
     (one) => one.value,
   );
 
-beforeEach(async () => {
-  accounts = [account("ann"), account("", { passwordExpired: true }), account("bob")];
-  sent = [];
-  failure = undefined;
+const show = async () => {
   const screen = await render(
     <div style={{ display: "flex", width: 1100, height: 600 }}>
-      <UserAccounts backend={backend as never} toolbar={{ navigation: [], auxiliary: [] }} />
+      <UserAccounts
+        backend={backend as never}
+        toolbar={{ navigation: [], auxiliary: [] }}
+        unopened={unopened}
+      />
       <DialogHost />
     </div>,
   );
   unmount = screen.unmount;
   await expect.element(page.getByText("3 accounts")).toBeVisible();
+};
+
+beforeEach(async () => {
+  accounts = [account("ann"), account("", { passwordExpired: true }), account("bob")];
+  sent = [];
+  failure = undefined;
+  loading = undefined;
+  unopened = {};
+  await show();
 });
 afterEach(() => unmount?.());
 
@@ -117,6 +134,20 @@ it("shows those whose password has expired, and edits the one without a name", a
   await page.getByPlaceholder("<comment string>").fill("anonymous");
   await press("Apply");
   await expect.poll(() => sent).toMatchObject([{ user: "", comment: "anonymous", plugin: null }]);
+});
+
+it("opens a dialog on its page, also when that was left while it loaded", async () => {
+  const { promise, resolve } = Promise.withResolvers<void>();
+  loading = promise;
+  await page.getByRole("gridcell", { name: "bob" }).dblClick();
+  await unmount?.();
+  resolve();
+  await show();
+  await expect.element(page.getByPlaceholder("<enter user name>")).toHaveValue("bob");
+  await press("Cancel");
+  await unmount?.();
+  await show();
+  expect(page.getByRole("dialog").query()).toBeNull();
 });
 
 it("locks and unlocks in place", async () => {

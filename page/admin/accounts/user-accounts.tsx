@@ -13,7 +13,7 @@ import type { ToolbarItems } from "../../main/documents/open-document";
 import type { ShellInterfaceSqlEditor } from "../../messaging";
 import { type Account, isPasswordExpired } from "./account";
 import { accountCommands } from "./account-commands";
-import { AccountDialogs } from "./account-dialogs";
+import { AccountDialogs, type UnopenedDialog } from "./account-dialogs";
 import { AccountGrid } from "./account-grid";
 import { readAccounts, readRules, type ServerRules } from "./account-reading";
 import { isFound, parseSearchTerms, prepareSearch } from "./account-search";
@@ -25,6 +25,7 @@ import "./accounts.css";
 interface UserAccountsProperties {
   backend: ShellInterfaceSqlEditor;
   toolbar: Pick<ToolbarItems, "navigation" | "auxiliary">;
+  unopened: UnopenedDialog;
 }
 
 interface UserAccountsState extends ServerRules {
@@ -122,6 +123,7 @@ export class UserAccounts extends Component<UserAccountsProperties, UserAccounts
           <AccountDialogs
             ref={this.dialogsRef}
             backend={this.props.backend}
+            unopened={this.props.unopened}
             reload={this.reload}
             onLocked={this.markLocked}
           />

@@ -257,6 +257,21 @@ it("restores without a server, cannot be closed meanwhile, and goes on after an 
   expect(new Set(restores.map(([, , , operation]) => operation)).size).toBe(2);
 });
 
+it("goes on while its page is closed, and shows there what has come", async () => {
+  const answer = Promise.withResolvers<unknown>();
+  answers.verifyBackup = () => answer.promise;
+  await show();
+  await chooseFor("18 MB", "Verify");
+  await unmount?.();
+  answer.resolve({ displayName: "log", content: "All pages are sound.", warnings: [] });
+  await show();
+  await expect.element(page.getByText("All pages are sound.")).toBeVisible();
+  await press("Close");
+  await unmount?.();
+  await show();
+  expect(page.getByRole("dialog").query()).toBeNull();
+});
+
 it("leads to the backups of a server that has gone down since", async () => {
   delete answers.getSetupState;
   await show();

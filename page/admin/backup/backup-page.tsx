@@ -16,6 +16,7 @@ import {
   normalizeBackupConfiguration,
   settledConfiguration,
 } from "./configuration";
+import { BackupOperations } from "./operations";
 import { BackupOverview } from "./overview";
 import { defaultOstrabackupPath } from "./paths";
 import type { RestoreRun } from "./restore-run";
@@ -35,7 +36,8 @@ export interface RavelinBackupState {
   status?: BackupStatus;
   setupState?: BackupSetupState;
   configuration?: BackupConfiguration;
-  /** Goes on while the page is closed. */
+  /** Both go on while the page is closed. */
+  operations?: BackupOperations;
   restore?: RestoreRun;
 }
 
@@ -51,6 +53,7 @@ interface RavelinBackupPageProperties {
 
 interface RavelinBackupPageState extends RavelinBackupState {
   configuration: BackupConfiguration;
+  operations: BackupOperations;
   isLoading: boolean;
   loadError?: string;
   /** What the user wants of the first setup. */
@@ -68,6 +71,7 @@ export class RavelinBackupPage extends Component<
   override state: RavelinBackupPageState = {
     ...this.props.savedState,
     configuration: initialConfiguration(this.props),
+    operations: this.props.savedState.operations ?? new BackupOperations(),
     isLoading: true,
     setup: undefined,
     isConfiguring: false,
@@ -83,6 +87,7 @@ export class RavelinBackupPage extends Component<
   private shownStatus?: BackupStatus;
 
   override componentDidMount(): void {
+    this.props.onStateChange({ operations: this.state.operations });
     this.followChanges();
   }
 
@@ -97,7 +102,8 @@ export class RavelinBackupPage extends Component<
 
   override render(): ReactNode {
     const { connection } = this.props;
-    const { configuration, isConfiguring, loadError, restore, setupState, status } = this.state;
+    const { configuration, isConfiguring, loadError, operations } = this.state;
+    const { restore, setupState, status } = this.state;
     const { moduleSessionId } = this;
     const setupProperties = {
       backupCommandsDisabled: connection.isOffline || moduleSessionId === undefined,
@@ -178,6 +184,7 @@ export class RavelinBackupPage extends Component<
               moduleSessionId={moduleSessionId}
               isOffline={connection.isOffline}
               loadError={loadError}
+              operations={operations}
               restore={restore}
               onStatus={this.takeStatus}
               onRestore={this.takeRestore}

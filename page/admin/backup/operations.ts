@@ -8,12 +8,17 @@ type Tolm = typeof ShellInterface.tolm;
 export type Work = "start" | "job" | "activity" | "log" | "content";
 
 /** What an operation works with, and where its answer goes. */
-export interface BackupPlace {
+interface BackupPlace {
   home: string;
   moduleSessionId: string | undefined;
+  status: BackupStatus;
   takeStatus(status: BackupStatus): void;
-  showLog(caption: string, log: BackupLog): void;
-  showContent(activityId: string, content: BackupContent): void;
+}
+
+/** What was asked for to be read. */
+interface Viewed {
+  log?: { caption: string; log: BackupLog };
+  content?: { id: string; caption: string; content: BackupContent };
 }
 
 interface Operation<Answer> {
@@ -22,7 +27,8 @@ interface Operation<Answer> {
   accept?: string;
   /** `id` is that of the activity, or of the job. */
   send(tolm: Tolm, place: BackupPlace, id: string): Promise<Answer>;
-  take(answer: Answer, place: BackupPlace, id: string): unknown;
+  /** Answers what is to be read now. */
+  take(answer: Answer, place: BackupPlace, id: string): Viewed | undefined | void | Promise<void>;
   done?: string;
   failure: string;
 }
@@ -53,19 +59,23 @@ const operations = {
   viewLog: {
     work: "log",
     send: (tolm, { home }, id) => tolm.readLog(home, id),
-    take: (log, place) => place.showLog("ostrabackup Log", log),
+    take: (log) => ({ log: { caption: "ostrabackup Log", log } }),
     failure: "Cannot open ostrabackup log",
   } satisfies Operation<BackupLog>,
   viewContent: {
     work: "content",
     send: (tolm, { home }, id) => tolm.readBackupContent(home, id),
-    take: (content, place, id) => place.showContent(id, content),
+    take: (content, { status: { recentActivity = [] } }, id) => {
+      const backup = recentActivity.find(({ activityId }) => activityId === id);
+      const caption = `${backup?.profile || "Unknown profile"} - ${content.backupLabel ?? ""}`;
+      return { content: { id, caption, content } };
+    },
     failure: "Cannot open backup contents",
   } satisfies Operation<BackupContent>,
   verify: {
     work: "activity",
     send: (tolm, { home }, id) => tolm.verifyBackup(home, id),
-    take: (log, place) => place.showLog("Backup Verification", log),
+    take: (log) => ({ log: { caption: "Backup Verification", log } }),
     failure: "Cannot verify backup",
   } satisfies Operation<BackupLog>,
   copyPath: {
@@ -107,17 +117,25 @@ const operations = {
 
 export type OperationName = keyof typeof operations;
 
-/** Does what the user asks for with jobs and backups, one of each kind at a time. */
+/**
+ * Does what the user asks for with jobs and backups, one of each kind at a time. It goes on while the page
+ * is closed, and what there is to read then waits for the user.
+ */
 export class BackupOperations {
-  private readonly underWay = new Set<Work>();
+  viewed: Viewed = {};
+  /** Of the page as it is shown now, or was last. */
+  place!: () => BackupPlace;
+  onChange = () => {};
 
-  constructor(
-    private readonly place: () => BackupPlace,
-    private readonly changed: () => void,
-  ) {}
+  private readonly underWay = new Set<Work>();
 
   isBusy(...works: Work[]): boolean {
     return works.some((work) => this.underWay.has(work));
+  }
+
+  view(part: Viewed): void {
+    this.viewed = { ...this.viewed, ...part };
+    this.onChange();
   }
 
   async run(name: OperationName, id: string): Promise<void> {
@@ -126,17 +144,18 @@ export class BackupOperations {
     ] as Operation<unknown>;
     if (this.isBusy(work)) return;
     this.underWay.add(work);
-    this.changed();
+    this.onChange();
     try {
       if (question && (await ui.confirm(question, accept!, "Cancel")) !== accept) return;
       const place = this.place();
-      await take(await send(ShellInterface.tolm, place, id), this.place(), id);
+      const answer = await send(ShellInterface.tolm, place, id);
+      this.view((await take(answer, this.place(), id)) ?? {});
       if (done) void ui.showInformationMessage(done);
     } catch (error) {
       void ui.showErrorMessage(`${failure}: ${errorText(error)}`);
     } finally {
       this.underWay.delete(work);
-      this.changed();
+      this.onChange();
     }
   }
 }

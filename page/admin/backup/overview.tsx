@@ -1,8 +1,6 @@
 import { Component, createRef, type ReactNode } from "react";
 import type {
   BackupActivity,
-  BackupContent,
-  BackupLog,
   BackupProfileEntry,
   BackupStatus,
 } from "../../../protocol/backup-records";
@@ -30,7 +28,7 @@ import type { JobMode } from "./job-draft";
 import { JobInspector, jobColumns } from "./jobs";
 import { EmbeddedLogViewer } from "./log-view";
 import { activityCommands, type BackupActions, jobCommands } from "./menus";
-import { BackupOperations, type OperationName } from "./operations";
+import type { BackupOperations, OperationName } from "./operations";
 import { BackupRestoreFlow } from "./restore-dialog";
 import { RestoreRun } from "./restore-run";
 import { RowList } from "./row-list";
@@ -44,6 +42,7 @@ interface BackupOverviewProperties {
   moduleSessionId: string | undefined;
   isOffline: boolean;
   loadError?: string;
+  operations: BackupOperations;
   /** Goes on while another document is shown. */
   restore?: RestoreRun;
   onStatus(status: BackupStatus): void;
@@ -57,8 +56,6 @@ interface BackupOverviewState {
   backupsOnly: boolean;
   selectedProfileOnly: boolean;
   job?: OpenedJob;
-  log?: { caption: string; log: BackupLog };
-  content?: { id: string; caption: string; content: BackupContent };
 }
 
 /** The jobs of a backup home, and how they went. */
@@ -73,16 +70,18 @@ export class BackupOverview
   private readonly filterMenuRef = createRef<CommandMenu<BackupOverview>>();
   private readonly shownActivities = new ShownActivities();
 
-  private readonly operations = new BackupOperations(
-    () => ({
-      home: this.home,
-      moduleSessionId: this.props.moduleSessionId,
-      takeStatus: this.props.onStatus,
-      showLog: (caption, log) => this.setState({ log: { caption, log } }),
-      showContent: (id, content) => this.showContent(id, content),
-    }),
-    () => this.setState({}),
-  );
+  override componentDidMount(): void {
+    const { operations } = this.props;
+    operations.place = () => {
+      const { moduleSessionId, onStatus, status } = this.props;
+      return { home: this.home, moduleSessionId, status, takeStatus: onStatus };
+    };
+    operations.onChange = () => this.forceUpdate();
+  }
+
+  override componentWillUnmount(): void {
+    this.props.operations.onChange = () => {};
+  }
 
   override render(): ReactNode {
     const { configuration, isOffline, loadError, onConfigure, status } = this.props;
@@ -148,7 +147,7 @@ export class BackupOverview
   get mayStart(): boolean {
     return (
       this.canReachServer &&
-      !this.operations.isBusy("start", "job") &&
+      !this.props.operations.isBusy("start", "job") &&
       !isBackupRunning(this.props.status.recentActivity)
     );
   }
@@ -159,8 +158,8 @@ export class BackupOverview
 
   /** A server that is down doesn't keep anybody from its backups. */
   private get mayRestore(): boolean {
-    const { isOffline, moduleSessionId } = this.props;
-    return (isOffline || moduleSessionId !== undefined) && !this.operations.isBusy("activity");
+    const { isOffline, moduleSessionId, operations } = this.props;
+    return (isOffline || moduleSessionId !== undefined) && !operations.isBusy("activity");
   }
 
   private get canReachServer(): boolean {
@@ -168,7 +167,7 @@ export class BackupOverview
   }
 
   private get mayShowJobMenu(): boolean {
-    return this.canReachServer && !this.operations.isBusy("job");
+    return this.canReachServer && !this.props.operations.isBusy("job");
   }
 
   private get home(): string {
@@ -177,7 +176,8 @@ export class BackupOverview
 
   // Doing it.
 
-  run = (operation: OperationName, id: string): Promise<void> => this.operations.run(operation, id);
+  run = (operation: OperationName, id: string): Promise<void> =>
+    this.props.operations.run(operation, id);
 
   configureJob = (job: BackupProfileEntry): void => this.openJob("edit", job);
 
@@ -188,13 +188,6 @@ export class BackupOverview
 
   private openJob(mode: JobMode, profile: BackupProfileEntry | null | undefined): void {
     if (this.canReachServer) this.setState({ job: openJob(mode, profile) });
-  }
-
-  private showContent(id: string, content: BackupContent): void {
-    const { recentActivity = [] } = this.props.status;
-    const backup = recentActivity.find(({ activityId }) => activityId === id);
-    const caption = `${backup?.profile || "Unknown profile"} - ${content.backupLabel ?? ""}`;
-    this.setState({ content: { id, caption, content } });
   }
 
   // The selected job is known by its id: jobs come and go above it.
@@ -307,15 +300,17 @@ export class BackupOverview
     anchor: DOMRect,
     byKeyboard: boolean,
   ): void => {
-    if (this.operations.isBusy("activity", "content", "log")) return;
+    if (this.props.operations.isBusy("activity", "content", "log")) return;
     this.activityMenuRef.current?.open(activity, anchor, byKeyboard);
   };
 
   // Dialogs.
 
   private renderDialogs(): ReactNode {
-    const { configuration, moduleSessionId, onRestore, onStatus, restore, serverInfo } = this.props;
-    const { content, job, log } = this.state;
+    const { configuration, moduleSessionId, operations, restore, serverInfo } = this.props;
+    const { onRestore, onStatus } = this.props;
+    const { content, log } = operations.viewed;
+    const { job } = this.state;
     return (
       <>
         {job && (
@@ -335,14 +330,14 @@ export class BackupOverview
           />
         )}
         {log && (
-          <ViewerDialog caption={log.caption} onClose={() => this.setState({ log: undefined })}>
+          <ViewerDialog caption={log.caption} onClose={() => operations.view({ log: undefined })}>
             <EmbeddedLogViewer {...log.log} />
           </ViewerDialog>
         )}
         {content && (
           <ViewerDialog
             caption={content.caption}
-            onClose={() => this.setState({ content: undefined })}
+            onClose={() => operations.view({ content: undefined })}
           >
             <BackupContentViewer key={content.id} content={content.content} />
           </ViewerDialog>
