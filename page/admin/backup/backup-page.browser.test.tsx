@@ -266,7 +266,8 @@ it("goes on while its page is closed, and shows there what has come", async () =
   answer.resolve({ displayName: "log", content: "All pages are sound.", warnings: [] });
   await show();
   await expect.element(page.getByText("All pages are sound.")).toBeVisible();
-  await press("Close");
+  await userEvent.keyboard("{Escape}");
+  await expect.element(page.getByRole("dialog")).not.toBeInTheDocument();
   await unmount?.();
   await show();
   expect(page.getByRole("dialog").query()).toBeNull();
