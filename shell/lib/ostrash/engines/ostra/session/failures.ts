@@ -43,7 +43,7 @@ export function isStale(error: unknown): boolean {
 }
 
 /** Such a change takes no parent away, so a trigger has written what lacks one. */
-const addsOnly = /^INSERT INTO (?!.* ON CONFLICT DO UPDATE SET )/s;
+const addsOnly = /^INSERT INTO (?!.* ON CONFLICT .*DO UPDATE SET )/s;
 
 const byCode: Record<string, (error: SqliteFailure, change?: TranslatedChange) => EngineError> = {
   SQLITE_CONSTRAINT_NOTNULL: (error) => serverError("columnNotNull", afterDot(error.message)),

@@ -21,9 +21,16 @@ export function refusalOf(connection: Connection, refused: Refused): Refusal {
     place.startsWith(`${name}.`) || checks.some((check) => check.name === place);
   const isOwn = definition.temporary || refuses(definition);
   const other = isOwn ? undefined : connection.schemas.file(schema).objects("table").find(refuses);
-  return other
-    ? { table: other, entry: (columns) => entryOfTrigger(connection, refused, other, columns) }
-    : { table: definition, entry: (columns) => entryOf(connection, refused, columns) };
+  const table = other ?? definition;
+  return {
+    table,
+    entry(columns) {
+      const isWorkedOut = columns.some((name) => findNamed(table.columns, name)?.generated);
+      return other || isWorkedOut
+        ? entrySeen(connection, refused, table, columns)
+        : entryOf(connection, refused, columns);
+    },
+  };
 }
 
 /** The new row's values as the session knows them. */
@@ -61,15 +68,18 @@ function entryOf(
   }
 }
 
-/** Lets the triggers write once more, while somebody looks at the rows that come to their table. */
-function entryOfTrigger(
+/** Lets the change happen once more, while somebody looks at the rows that come to the table. */
+function entrySeen(
   connection: Connection,
   { bindings, change: { sql, table } }: Refused,
   target: TableDefinition,
   columns: string[],
 ): string {
   const { database, schemas } = connection;
-  const place = `${schemas.attach(table.schema)}.${quoteName(target.name)}`;
+  const place =
+    target === table.definition
+      ? table.sql
+      : `${schemas.attach(table.schema)}.${quoteName(target.name)}`;
   const values = told(connection, target, "NEW", columns);
   let entry = "";
   database.function("ostra_entry", (value) => {

@@ -469,6 +469,7 @@ it("lets triggers see rows that a statement finds and does not change, and count
   expect(client.run("UPDATE t SET id = id + 1, n = 5 ORDER BY id DESC")).toBe(4);
   expect(client.value("SELECT @seen")).toBe("125432");
   expect(client.run("UPDATE t SET price = NULL WHERE id = 1")).toBe(0);
+  expect(client.run("INSERT INTO t (price) SELECT NULL FROM t WHERE id = 1")).toBe(0);
 });
 
 it("lets the first of several joined rows change a row", () => {
@@ -516,6 +517,27 @@ it("tells a row that is needed from one whose trigger cannot write", () => {
   expect(client.error("DELETE IGNORE FROM t")).toMatch(/^1451/);
   expect(client.rows("SELECT COUNT(*), (SELECT COUNT(*) FROM u) FROM t")).toEqual([[2, 2]]);
 });
+
+it("tells the worked out value that a key has already", () => {
+  client.run("CREATE TABLE u (id INT PRIMARY KEY, n INT, twice INT AS (n * 2), UNIQUE (twice))");
+  client.run("INSERT INTO u (id, n) VALUES (1, 1), (2, 2)");
+  const error = "1062: Duplicate entry '4' for key 'u.twice'";
+  expect(client.error("INSERT INTO u (id, n) VALUES (3, 3), (4, 2)")).toBe(error);
+  expect(client.error("UPDATE u SET n = 2")).toBe(error);
+});
+
+it.each(["INT", "CHAR(1)"])(
+  "updates by the first key of several, the primary one being %s",
+  (type) => {
+    client.run(
+      `CREATE TABLE u (id ${type} PRIMARY KEY, a INT, b INT, n INT, UNIQUE (a), UNIQUE (b))`,
+    );
+    client.run("INSERT INTO u VALUES (1, 1, 1, 0), (2, 2, 2, 0), (3, 3, 3, 0)");
+    const update = "ON DUPLICATE KEY UPDATE n = n + VALUES(n)";
+    client.run(`INSERT INTO u VALUES (1, 2, 3, 1), (9, 2, 3, 2), (8, 9, 3, 4) ${update}`);
+    expect(client.rows("SELECT n FROM u ORDER BY id").flat()).toEqual([1, 2, 4]);
+  },
+);
 
 it("counts on from the numbers that a statement gives itself, beside the primary key", () => {
   client.run("CREATE TABLE u (id BIGINT UNSIGNED AUTO_INCREMENT UNIQUE, n INT)");

@@ -301,11 +301,26 @@ function onDuplicate(t: Translation, table: Target, insert: Insert): string {
   for (const read of sourcesRead(t, table, insert)) scope.add(read, "excluded");
   scope.preferred = source;
   const { sets, changed } = assignments(t, scope, source, table, insert.onDuplicate!);
-  if (t.lasting) return ` ON CONFLICT DO UPDATE SET ${sets.join(", ")} WHERE ${changed}`;
+  const updating = (filter: string) =>
+    conflicts(table.definition)
+      .map((target) => ` ON CONFLICT${target} DO UPDATE SET ${sets.join(", ")} WHERE ${filter}`)
+      .join("");
+  if (t.lasting) return updating(changed);
   const counted = table.definition.columns.find((column) => column.autoIncrement);
   const updated = t.call("note_updated", counted ? columnSql(source, counted) : "NULL", changed);
-  const filter = isSeenByTriggers(t, table) ? updated : `CASE WHEN ${changed} THEN ${updated} END`;
-  return ` ON CONFLICT DO UPDATE SET ${sets.join(", ")} WHERE ${filter}`;
+  return updating(
+    isSeenByTriggers(t, table) ? updated : `CASE WHEN ${changed} THEN ${updated} END`,
+  );
+}
+
+/** SQLite looks at the youngest key first, unless it is told their order. The last place is for all others. */
+function conflicts(definition: TableDefinition): string[] {
+  const keys = definition.keys.filter(({ unique }) => unique);
+  const isInOrder = keys.length < (rowNumberColumn(definition) ? 3 : 2);
+  const lists = keys
+    .filter(({ parts }) => parts.every((one) => one.column && !one.length))
+    .map(({ parts }) => ` (${parts.map(({ column }) => quoteName(column!)).join(", ")})`);
+  return isInOrder ? [""] : [...lists.slice(0, keys.length - 1), ""];
 }
 
 /**
