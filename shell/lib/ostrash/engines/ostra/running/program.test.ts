@@ -206,6 +206,7 @@ describe("a trigger", () => {
       SET NEW.code = UUID(), NEW.short = LEFT(NEW.code, 8);
     END`);
     client.run(`CREATE TRIGGER keep BEFORE UPDATE ON stock FOR EACH ROW BEGIN
+      SET NEW.place = COALESCE(NEW.place, OLD.place);
       IF NEW.amount > 9 THEN SET NEW.amount = 9; END IF;
       SET NEW.kept = CONCAT(OLD.amount, '>', NEW.amount);
     END`);
@@ -214,7 +215,7 @@ describe("a trigger", () => {
       "INSERT INTO stock (place, amount) VALUES ('a', 5) ON DUPLICATE KEY UPDATE amount = 3",
     );
     client.run(
-      "UPDATE stock JOIN products ON products.id = stock.id SET amount = 50 WHERE stock.id = 2",
+      "UPDATE stock JOIN products ON products.id = stock.id SET amount = 50, place = NULL WHERE stock.id = 2",
     );
     expect(client.error("INSERT INTO stock (place, amount) VALUES ('b', -1)")).toBe(
       "1644: less than nothing",

@@ -12,7 +12,7 @@ import { familyOf } from "../types/column-type";
 import type { ColumnDefinition, TableDefinition } from "../types/definitions";
 import { defaultOf, stored } from "./column-values";
 import { condition, expression } from "./expressions";
-import { rowTriggers, triggersOf } from "./new-rows";
+import { type RowTriggers, rowTriggers, triggersOf } from "./new-rows";
 import {
   tableColumns,
   translateLimit,
@@ -377,39 +377,35 @@ function assignments(
   table: Target,
   nodes: Assignment[],
 ): Assigned {
+  const triggers = rowTriggers(t, table, "UPDATE");
   const values = new Map<string, Piece>();
   for (const node of nodes) {
-    const [column, sql] = assigned(t, scope, table, node, true);
+    const [column, sql] = assigned(t, scope, triggers ?? table, node, true);
     if (sql === undefined) continue;
     const value = { sql: `(${sql})`, type: column.type };
     values.set(column.name, value);
     // Later assignments see the new value.
     scope.changed.set(columnSql(source, column), value);
   }
-  return settingAll(t, source, table, values);
+  return settingAll(t, source, table, values, triggers);
 }
 
 /** A column with its new value; a generated one has none, but DEFAULT may name it. */
 function assigned(
   t: Translation,
   scope: Scope,
-  table: Target,
+  { definition }: Pick<Target, "definition">,
   { path, value }: Assignment,
   isOfRow?: boolean,
 ): [column: ColumnDefinition, sql?: string] {
-  const column = findColumn(table.definition, path.at(-1)!);
+  const column = findColumn(definition, path.at(-1)!);
   if (column.generated) {
     if (value.kind === "default") return [column];
-    throw serverError("generatedColumn", column.name, table.definition.name);
+    throw serverError("generatedColumn", column.name, definition.name);
   }
   const sql =
     value.kind === "default"
-      ? defaultOf(
-          t,
-          value.path ? findColumn(table.definition, value.path.at(-1)!) : column,
-          1,
-          true,
-        )
+      ? defaultOf(t, value.path ? findColumn(definition, value.path.at(-1)!) : column, 1, true)
       : stored(t, { ...expression(t, scope, value), isOfRow }, column, 1);
   return [column, sql];
 }
@@ -420,8 +416,9 @@ function settingAll(
   source: Source,
   table: Target,
   values: Map<string, Piece>,
+  triggers?: RowTriggers,
 ): Assigned {
-  const changed = rowTriggers(t, table, "UPDATE")?.update(
+  const changed = triggers?.update(
     (column) => values.get(column.name) ?? { sql: columnSql(source, column), type: column.type },
     source,
   );
@@ -612,9 +609,10 @@ function updateJoined(
     if (!node) throw serverError("notUpdatableView", owner.name, "UPDATE");
     const table = targetTable(t, node, "UPDATE", columnsOf(nodes));
     const id = rowNumber(table.definition);
+    const triggers = rowTriggers(t, table, "UPDATE");
     const values = new Map<string, Piece>();
     const found = nodes.flatMap((one, index) => {
-      const [column, sql] = assigned(t, scope, table, one);
+      const [column, sql] = assigned(t, scope, triggers ?? table, one);
       if (sql === undefined) return [];
       values.set(column.name, { sql: `"~new"."~${index}"`, type: column.type });
       return { name: `"~${index}"`, sql };
@@ -630,7 +628,7 @@ function updateJoined(
     const target = t.lasting ? table.sql : '"~target"';
     const columns = tableColumns(table.definition, t);
     const source = { name: owner.name, sql: target, columns };
-    const all = settingAll(t, source, table, values);
+    const all = settingAll(t, source, table, values, triggers);
     const isSame = `${target}.${id} = "~new"."~id"`;
     const writesAll = isSeenByTriggers(t, table);
     const { sets, changed } = writesAll ? writingAll(t, all, isSame) : all;
