@@ -1,6 +1,6 @@
+import { pascal } from "../../rest/sdk-types";
 import { clausesOf, noTexts, readClauses, withClauses } from "./clauses";
 import { type Definition, put, type Work } from "./definition";
-import { className } from "./mappings";
 import { type Found, findApp, missing, type Place, readNewPath } from "./place";
 import type { RestReader } from "./reader";
 
@@ -16,7 +16,7 @@ export const service: Definition = {
       const held = await place.findService(path);
       await put(`REST service ${path}`, held, mode, {
         add: () =>
-          place.run("add.service", { url_context_root: path, name: className(path), ...value }),
+          place.run("add.service", { url_context_root: path, name: pascal(path), ...value }),
         update: async (one) => {
           await place.run("update.service", { service_id: one.id, value });
           const apps: Found[] = await place.run("list.authentication_apps", { service_id: one.id });
@@ -81,7 +81,7 @@ export function cloneService(reader: RestReader): Work {
   const target = readNewPath(reader) ?? reader.fail();
   return async (place) => {
     const { id } = await place.service(path);
-    const value = { url_context_root: target, name: className(target) };
+    const value = { url_context_root: target, name: pascal(target) };
     await place.run("clone.service", { service_id: id, value });
   };
 }

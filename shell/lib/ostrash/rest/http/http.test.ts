@@ -226,8 +226,13 @@ it("gives vectors and geometries as lists of numbers, and takes them back", asyn
 });
 
 /** As a program sends it that has no SDK. */
-async function send(method: string, path: string, body?: string): Promise<[number, string]> {
-  const response = await fetch(`${url}${path}`, { method, body });
+async function send(
+  method: string,
+  path: string,
+  body?: string,
+  headers?: Record<string, string>,
+): Promise<[number, string]> {
+  const response = await fetch(`${url}${path}`, { method, body, headers });
   return [response.status, await response.text()];
 }
 
@@ -303,6 +308,15 @@ it("lets only one of those win who change the same version", async () => {
   );
   const statuses = (await Promise.all(changes)).map(([status]) => status);
   expect(statuses.toSorted()).toEqual([200, ...Array(11).fill(412)]);
+
+  const change = async (method: string, version: string, body?: string) =>
+    (await send(method, "/shop/stock/1", body, { "If-Match": `"${version}"` }))[0];
+  const version = async () =>
+    JSON.parse((await send("GET", "/shop/stock/1"))[1])._metadata.etag as string;
+  const old = document._metadata.etag;
+  expect([await change("PUT", old, '{"n":20}'), await change("DELETE", old)]).toEqual([412, 412]);
+  expect(await change("PUT", await version(), '{"n":20}')).toBe(200);
+  expect(await change("DELETE", await version())).toBe(200);
 });
 
 it("deletes what is named, and nothing by a filter that leaves nothing out", async () => {

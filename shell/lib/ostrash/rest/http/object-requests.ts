@@ -31,6 +31,8 @@ export interface ObjectRequest {
   key?: string;
   query: URLSearchParams;
   body: unknown;
+  /** The header of a change that is meant for one version alone. */
+  ifMatch?: string;
   withLinks: boolean;
 }
 
@@ -119,9 +121,7 @@ async function replace(session: WorkingSession, request: ObjectRequest): Promise
   const held = await readOne(session, request, key, true);
   checkKey(table, key, document, held.fields);
   const { etag } = (document._metadata ?? {}) as { etag?: unknown };
-  if (etag !== undefined && etag !== etagOf(held)) {
-    throw new Refusal(412, "The document has been changed by somebody else since it was read.");
-  }
+  checkVersion(held, request, etag);
   checkFixedFields(table, document, held.fields);
   await new DocumentWriter(session).update(table, key, document, held.fields);
   return writeJson(shown(await readOne(session, request, key), request));
@@ -134,7 +134,7 @@ async function remove(session: WorkingSession, request: ObjectRequest): Promise<
     throw new Refusal(400, `Rows of ${table.table} cannot be deleted here.`);
   if (request.key !== undefined) {
     const key = keyOf(request);
-    await readOne(session, request, key, true);
+    checkVersion(await readOne(session, request, key, true), request);
     await new DocumentWriter(session).delete(table, key);
     return writeJson({ itemsDeleted: 1 });
   }
@@ -151,6 +151,14 @@ async function remove(session: WorkingSession, request: ObjectRequest): Promise<
   const writer = new DocumentWriter(session);
   for (const row of rows) await writer.delete(table, row);
   return writeJson({ itemsDeleted: rows.length });
+}
+
+/** The document and the request may both say which version they mean. */
+function checkVersion(held: FoundDocument, { ifMatch = "*" }: ObjectRequest, known?: unknown) {
+  const current = etagOf(held);
+  const isMeant = ifMatch.trim() === "*" || ifMatch.includes(`"${current}"`);
+  if (isMeant && (known === undefined || known === current)) return;
+  throw new Refusal(412, "The document has been changed by somebody else since it was read.");
 }
 
 async function readOne(

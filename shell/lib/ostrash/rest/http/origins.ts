@@ -40,7 +40,7 @@ function isAllowed(origin: string, options: Record<string, unknown>): boolean {
 const usualHeaders = {
   "Access-Control-Allow-Credentials": "true",
   "Access-Control-Allow-Headers":
-    "Content-Type, Authorization, X-Requested-With, Origin, X-Auth-Token",
+    "Content-Type, Authorization, If-Match, X-Requested-With, Origin, X-Auth-Token",
   "Access-Control-Allow-Methods": "GET, POST, PUT, DELETE, OPTIONS",
 };
 

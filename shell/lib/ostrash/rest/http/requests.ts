@@ -12,6 +12,7 @@ export interface Asked {
   /** Below the service. */
   path: string;
   query: URLSearchParams;
+  ifMatch?: string;
   /** Reads it, once it is clear that its sender may be served. */
   body(hasSignedIn: boolean): Promise<unknown>;
   /** As `body`, for a login. It may come from a form of a page instead of a program. */

@@ -104,6 +104,7 @@ class RestServer {
         // Of the answer to HEAD, Node sends no more than the beginning.
         method: request.method === "HEAD" ? "GET" : (request.method ?? "GET"),
         query: url.searchParams,
+        ifMatch: request.headers["if-match"],
       };
       send(200, await this.answer(asked, service, catalog));
     } catch (error) {
@@ -182,6 +183,7 @@ class RestServer {
       url: `http://localhost:${this.port}${service.path}${object.path}`,
       key: rest,
       query,
+      ifMatch: request.ifMatch,
       body: await body(),
       withLinks: service.options.includeLinksInResults === true,
     };
