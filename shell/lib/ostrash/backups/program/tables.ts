@@ -62,6 +62,7 @@ export function addFunctions(database: Database.Database): void {
     setVariable() {},
     isDirect: () => true,
     runStored: () => null,
+    branches: new Map(),
     noteChanged() {},
     noteUpdated() {},
     warn() {},

@@ -14,6 +14,8 @@ export interface FunctionContext {
   isDirect(schema: string, table: string): boolean;
   /** Runs a stored function with somebody's rights. */
   runStored(schema: string, name: string, user: string, args: Value[]): Value;
+  /** Of the IFs in triggers, by their names. */
+  branches: Map<string, Value>;
   /** An UPDATE has come to a row that gets another value. */
   noteChanged(): void;
   /** An INSERT has found its row and updates it, if only for the triggers. */

@@ -348,6 +348,21 @@ export const serverHelpers: FunctionTable = {
     varies: true,
     run: ([schema, table], { isDirect }) => isDirect(asText(schema), asText(table)),
   },
+  /** Which branch of an IF a trigger takes, for its later steps: the first can change what decides. */
+  CHOOSE_BRANCH: {
+    count: [2],
+    nulls: true,
+    varies: true,
+    run: ([name, branch], { branches }) => {
+      branches.set(asText(name), branch);
+      return null;
+    },
+  },
+  CHOSEN_BRANCH: {
+    count: [1],
+    varies: true,
+    run: ([name], { branches }) => branches.get(asText(name)) ?? null,
+  },
   NOTE_CHANGED: {
     nulls: true,
     varies: true,

@@ -19,7 +19,7 @@ import { quoteText, type Translation } from "../translating/translation";
 import { type ColumnType, filledLength } from "../types/column-type";
 import { resultColumn, valueReader } from "../types/result-columns";
 import { storedValue } from "../types/store";
-import { attempt, changeIgnoring } from "./ignored-rows";
+import { attempt, type Changed, changeIgnoring, none } from "./ignored-rows";
 import { requireWriter } from "./needs";
 
 /** Runs a query and hands its rows to the sink, or to the variables behind INTO. */
@@ -289,15 +289,22 @@ function firstNumber(
  */
 function changeInOrder(session: ServerSession, change: TranslatedChange, t: Translation) {
   const { connection } = session;
-  const all = attempt(session, () => connection.change(change, t.bindings));
-  if (!("refusal" in all)) return all;
-  if (all.refusal.code !== serverError("duplicateEntry").code) throw all.refusal;
+  const { keep } = change.ordered!;
+  if (keep) connection.keep(keep, t.bindings);
+  // Triggers see the rows in their order.
+  else if (!change.writesAll) {
+    const all = attempt(session, () => connection.change(change, t.bindings));
+    if (!("refusal" in all)) return all;
+    if (all.refusal.code !== serverError("duplicateEntry").code) throw all.refusal;
+  }
   const { rows, sql } = change.ordered!;
-  const result = { changes: 0, lastInsertRowid: 0 };
+  const result: Changed = { ...none };
   for (const row of connection.values(rows, t.bindings)) {
     const one = connection.change({ ...change, sql }, { ...t.bindings, row: row as Value });
     result.changes += one.changes;
+    result.lastInsertRowid = one.lastInsertRowid;
   }
+  if (keep) connection.run(`DROP TABLE ${keep.table}`);
   return result;
 }
 

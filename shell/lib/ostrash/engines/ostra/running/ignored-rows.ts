@@ -11,12 +11,12 @@ import { formatJson, type Json } from "../types/json";
 import { reachedTables } from "./reached-tables";
 import { dropTriggers } from "./triggers";
 
-interface Changed {
+export interface Changed {
   changes: number;
   lastInsertRowid: number | bigint;
 }
 
-const none: Changed = { changes: 0, lastInsertRowid: 0 };
+export const none: Changed = { changes: 0, lastInsertRowid: 0 };
 
 const codesOf = (...errors: Parameters<typeof serverError>[0][]) =>
   errors.map((error) => serverError(error).code);

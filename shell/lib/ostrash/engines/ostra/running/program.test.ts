@@ -235,6 +235,42 @@ describe("a trigger", () => {
     expect(client.value("SELECT place FROM stock ORDER BY id DESC LIMIT 1")).toBe("c");
   });
 
+  it("takes one branch of an IF, whatever its steps change", () => {
+    client.run("CREATE TABLE sales (day INT, n INT, size VARCHAR(9), fee INT)");
+    client.run("CREATE TABLE totals (day INT PRIMARY KEY, n INT)");
+    client.run(`CREATE TRIGGER adding AFTER INSERT ON sales FOR EACH ROW
+      IF NOT EXISTS (SELECT 1 FROM totals WHERE day = NEW.day) THEN
+        INSERT INTO totals VALUES (NEW.day, NEW.n);
+      ELSE
+        UPDATE totals SET n = n + NEW.n WHERE day = NEW.day;
+      END IF`);
+    client.run(`CREATE TRIGGER sizing BEFORE INSERT ON sales FOR EACH ROW
+      IF NEW.n > 9 THEN SET NEW.n = 9, NEW.size = 'large'; SET NEW.fee = 1;
+      ELSE SET NEW.size = 'small'; END IF`);
+    client.run("INSERT INTO sales (day, n) VALUES (1, 10), (1, 5), (2, 7)");
+    expect(client.rows("SELECT n, size, fee FROM sales")).toEqual([
+      [9, "large", 1],
+      [5, "small", null],
+      [7, "small", null],
+    ]);
+    expect(client.rows("SELECT * FROM totals")).toEqual([
+      [1, 14],
+      [2, 7],
+    ]);
+  });
+
+  it("reads what the rows before have left", () => {
+    client.run(
+      "CREATE TABLE entries (id INT AUTO_INCREMENT PRIMARY KEY, list INT, place INT, UNIQUE (list, place))",
+    );
+    client.run(`CREATE TRIGGER placing BEFORE INSERT ON entries FOR EACH ROW
+      SET NEW.place = (SELECT COUNT(*) + 1 FROM entries WHERE list = NEW.list)`);
+    expect(client.run("INSERT INTO entries (list) VALUES (1), (1), (2), (1)")).toBe(4);
+    expect(client.value("SELECT LAST_INSERT_ID()")).toBe(1);
+    client.run("INSERT IGNORE INTO entries (list) SELECT list FROM entries WHERE list = 1");
+    expect(client.rows("SELECT place FROM entries").flat()).toEqual([1, 2, 1, 3, 4, 5, 6]);
+  });
+
   it("sees rows that are replaced or stay as they are, but none that go with others", () => {
     client.run("CREATE TABLE seen (what VARCHAR(20))");
     client.run("CREATE TABLE box (id INT PRIMARY KEY, n INT, changed DATETIME ON UPDATE NOW())");

@@ -243,10 +243,21 @@ function stepsOf(
   switch (node.kind) {
     case "block":
       return all(node.body, when);
-    case "if":
-      return branchesOf(t, scope, node).flatMap(({ when: test, body }) =>
-        all(body, [...when, test]),
-      );
+    case "if": {
+      const branches = branchesOf(t, scope, node);
+      // What the row alone decides stays so until the last step.
+      if (!branches.some(({ when: test }) => /SELECT|ostra_/.test(test))) {
+        return branches.flatMap(({ when: test, body }) => all(body, [...when, test]));
+      }
+      const name = quoteText(`${t.trigger!.name}.${node.branches[0].when.start}`);
+      const tests = branches.map(({ when: test }, index) => `WHEN ${test} THEN ${index}`);
+      const choice = t.call("choose_branch", name, `CASE ${tests.join(" ")} END`);
+      const chosen = t.call("chosen_branch", name);
+      return [
+        { when, sql: `SELECT ${choice}` },
+        ...branches.flatMap(({ body }, index) => all(body, [...when, `${chosen} = ${index}`])),
+      ];
+    }
     case "signal": {
       if (changesRow) return [];
       const [code, message] = signalOf(t, scope, node).map(({ constant }) => constant);

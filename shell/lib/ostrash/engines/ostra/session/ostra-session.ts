@@ -18,7 +18,7 @@ import { parseStatement } from "../reading/statement";
 import type { Value } from "../reading/syntax";
 import { planFlags, planStatement } from "../running/plan";
 import { changeSchema } from "../running/settings";
-import { renewKeys } from "../running/tables/renew-keys";
+import { renewTables } from "../running/tables/renew-tables";
 import { makeSample, userOf } from "../sample/sample";
 import { isRunning } from "../storage/run-mark";
 import { ServerFile } from "../storage/server-file";
@@ -98,7 +98,7 @@ export class OstraSession implements EngineSession {
     const account = accounts.signIn(userOf(options), password, newPassword);
     const session = new ServerSession({ ...parts, account });
     try {
-      renewKeys(session);
+      renewTables(session);
       this.limits.checkConnection(session, ({ options }) => userOf(options) === account.user);
       if (text(options.schema)) {
         changeSchema(session, String(options.schema));

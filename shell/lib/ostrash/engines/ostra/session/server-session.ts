@@ -388,6 +388,7 @@ export class ServerSession {
       namedLock: (action, name, seconds) => this.locks.named(action, name, seconds),
       isDirect: (schema, table) => this.changeNotes.isDirect(schema, table),
       runStored: (...call) => this.functions.run(...call),
+      branches: new Map(),
       noteChanged: () => {
         this.changeNotes.changed++;
       },

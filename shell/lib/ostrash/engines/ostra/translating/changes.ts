@@ -39,8 +39,13 @@ export interface TranslatedChange {
   candidates?: { columns: string[]; sql: string };
   /** Rows are written although nothing changes in them, since triggers are to see them. */
   writesAll?: boolean;
-  /** Finds the rows of an UPDATE in its order, and changes the one bound as `row`. */
-  ordered?: { rows: string; sql: string };
+  /** Finds the rows of a change in its order, and changes the one bound as `row`. */
+  ordered?: {
+    rows: string;
+    sql: string;
+    /** Set for new rows, which can only come one after the other. */
+    keep?: KeptRows;
+  };
   /** With IGNORE, to leave out the rows that are refused. */
   ignoring?: IgnoringChange;
   /** Another table that the same statement changes. */
@@ -148,39 +153,50 @@ export function translateInsert(t: Translation, insert: Insert): TranslatedChang
   const givenRows = insert.rows
     ? `VALUES ${insert.rows.map((row, index) => insertedRow(t, table, columns, row.length === 0 ? [] : given, row, index + 1)).join(", ")}`
     : insertedQuery(t, table, columns, given, insert);
-  const rows = triggers ? triggers.insert(columns, givenRows) : givenRows;
+  const inserted = triggers?.insert(columns, givenRows);
+  const rows = inserted?.sql ?? givenRows;
   const alias = t.lasting ? "" : ` AS ${quoteName(definition.name)}`;
   const update = insert.onDuplicate ? onDuplicate(t, table, insert) : "";
   const inserting = (rows: string, conflict = "") =>
     `INSERT ${conflict}INTO ${table.sql}${alias} (${list}) ${rows}${update}`;
   const names = columns.map((column) => column.name);
   const isSilent = insert.ignore && t.lasting;
+  const conflict = insert.replace ? "OR REPLACE " : isSilent ? "OR IGNORE " : "";
+  const isByRow = inserted?.readsTables && !t.lasting && insert.rows?.length !== 1;
+  const keep = keptNewRows(isByRow ? givenRows : rows, names.length);
+  /** The kept rows with such numbers. */
+  const chosen = (numbers: string) => {
+    const query = `SELECT ${keep.names} FROM ${keep.table} WHERE rowid IN ${numbers}`;
+    return isByRow ? triggers!.insert(columns, query).sql : query;
+  };
   return {
     table,
     generatesId: t.generatesId,
     highestGiven: t.highestGiven,
-    sql: inserting(rows, insert.replace ? "OR REPLACE " : isSilent ? "OR IGNORE " : ""),
-    candidates: { columns: names, sql: rows },
-    ignoring: insert.ignore && !t.lasting ? insertIgnoring(names, rows, inserting) : undefined,
+    sql: inserting(rows, conflict),
+    candidates: { columns: names, sql: isByRow ? chosen("($row)") : rows },
+    ordered: isByRow
+      ? { keep, rows: keep.numbers, sql: inserting(chosen("($row)"), conflict) }
+      : undefined,
+    ignoring:
+      insert.ignore && !t.lasting
+        ? {
+            keep,
+            rows: keep.numbers,
+            sql: inserting(chosen(boundRows)),
+            silent: inserting(chosen(boundRows), "OR IGNORE "),
+            candidates: { columns: names, sql: chosen(boundRows) },
+            isOrdered: isByRow,
+          }
+        : undefined,
   };
 }
 
-/** Works out the new rows once, however often they are tried. */
-function insertIgnoring(
-  columns: string[],
-  rows: string,
-  inserting: (rows: string, conflict?: string) => string,
-): IgnoringChange {
+/** New rows that are worked out once, however often they are tried. */
+function keptNewRows(sql: string, count: number) {
   const table = 'temp."~new"';
-  const names = columns.map((_, index) => `"~${index}"`).join(", ");
-  const chosen = `SELECT ${names} FROM ${table} WHERE rowid IN ${boundRows}`;
-  return {
-    keep: { table, columns: `(${names})`, sql: rows },
-    rows: `SELECT rowid FROM ${table}`,
-    sql: inserting(chosen),
-    silent: inserting(chosen, "OR IGNORE "),
-    candidates: { columns, sql: chosen },
-  };
+  const names = Array.from({ length: count }, (_, index) => `"~${index}"`).join(", ");
+  return { table, columns: `(${names})`, sql, names, numbers: `SELECT rowid FROM ${table}` };
 }
 
 function insertedRow(

@@ -24,8 +24,11 @@ type NewValue = (column: { name: string; type?: ColumnType }) => Piece;
 export interface RowTriggers {
   /** The table for those who write: columns that a trigger fills may arrive empty. */
   definition: TableDefinition;
-  /** Takes rows to be inserted, written as a query, through the triggers. */
-  insert(columns: ColumnDefinition[], rows: string): string;
+  /**
+   * Takes rows to be inserted, written as a query, through the triggers. What these read can be what
+   * the rows before have left.
+   */
+  insert(columns: ColumnDefinition[], rows: string): { sql: string; readsTables: boolean };
   /** Answers the values of the columns that the triggers set in an UPDATE, by name. */
   update(value: NewValue, old: Source): Map<string, Piece>;
 }
@@ -65,7 +68,7 @@ export function rowTriggers(
     insert(columns, rows) {
       const steps = new InsertSteps(columns, rows);
       pass(new NewRow(t, table.definition, steps.value, undefined, steps));
-      return steps.query;
+      return { sql: steps.query, readsTables: steps.readsTables };
     },
     update: (value, old) => pass(new NewRow(t, table.definition, value, old)),
   };
@@ -75,6 +78,9 @@ export function rowTriggers(
 class InsertSteps {
   private readonly names: string[];
   private readonly tables: string[];
+  readsTables = false;
+  /** Whether conditions were true when an IF came to them. */
+  private readonly tests: string[] = [];
 
   constructor(columns: ColumnDefinition[], rows: string) {
     this.names = columns.map((column) => quoteName(column.name));
@@ -89,6 +95,19 @@ class InsertSteps {
 
   set(name: string, sql: string): void {
     const values = this.names.map((one) => (one === quoteName(name) ? `${sql} AS ${one}` : one));
+    this.add([...values, ...this.tests]);
+  }
+
+  /** What the conditions come to now, under names that later steps know. */
+  test(conditions: string[]): string[] {
+    const names = conditions.map((_, index) => `"~test${this.tests.length + index}"`);
+    this.add(["*", ...conditions.map((sql, index) => `${sql} AS ${names[index]}`)]);
+    this.tests.push(...names);
+    return names;
+  }
+
+  private add(values: string[]): void {
+    this.readsTables ||= values.some((value) => value.includes("SELECT"));
     const query = `SELECT ${values.join(", ")} FROM ${this.last}`;
     this.tables.push(`"~row${this.tables.length}" AS MATERIALIZED (${query})`);
   }
@@ -155,10 +174,12 @@ class NewRow {
         this.pass(one, when);
       }
     } else if (node.kind === "if") {
-      for (const { when: test, body } of branchesOf(t, scope, node)) {
-        for (const one of body) {
-          this.pass(one, when ? `${when} AND ${test}` : test);
-        }
+      const branches = branchesOf(t, scope, node);
+      const tests = this.tested(
+        branches.map(({ when: test }) => (when ? `${when} AND ${test}` : test)),
+      );
+      for (const [index, { body }] of branches.entries()) {
+        for (const one of body) this.pass(one, tests[index]);
       }
     } else if (node.kind === "signal") {
       const refusal = t.call("signal", ...signalOf(t, scope, node).map(sqlOf));
@@ -168,6 +189,22 @@ class NewRow {
         this.assign(name, value, when);
       }
     }
+  }
+
+  /** The conditions as they are before anything below them changes the row. */
+  private tested(conditions: string[]): string[] {
+    if (!this.steps) return conditions;
+    const [first, ...others] = conditions;
+    const tests = this.steps.test([this.afterTests(first), ...others]);
+    this.see(this.steps.value);
+    return tests;
+  }
+
+  /** A value that is worked out when the row has not been refused before. */
+  private afterTests(sql: string): string {
+    const tested = this.tests.length > 0 ? `iif(${this.tests.join(" AND ")}, ${sql}, NULL)` : sql;
+    this.tests = [];
+    return tested;
   }
 
   /** What a trigger has read of the row is a matter of its definer, not of who writes. */
@@ -201,8 +238,7 @@ class NewRow {
   }
 
   private put(name: string, { sql, type }: Piece): void {
-    const tested = this.tests.length > 0 ? `iif(${this.tests.join(" AND ")}, ${sql}, NULL)` : sql;
-    this.tests = [];
+    const tested = this.afterTests(sql);
     const value = { sql: `(${tested})`, type };
     this.set.set(name, value);
     if (this.steps) {

@@ -15,15 +15,17 @@ function leave(name: RegExp, sql: string): void {
   database.close();
 }
 
-it("gives the tables of an older server the keys that queries look for", () => {
+it("gives the tables of an older server the keys and triggers that they would get today", () => {
   const before = server.connect();
   before.run(
     "CREATE TABLE t (v DECIMAL(19,4), n VARCHAR(9), KEY v (v), UNIQUE KEY u ((LEFT(n, 3))))",
   );
+  before.run("CREATE TABLE seen (n INT)");
+  before.run("CREATE TRIGGER see AFTER INSERT ON t FOR EACH ROW INSERT INTO seen VALUES (NEW.v)");
   server.disconnect(before);
   leave(
     /^shop-.*db$/,
-    `DROP INDEX "t.~sorted.v"; DROP INDEX "t.u"; CREATE UNIQUE INDEX "t.u" ON t (substr(n, 1, 3));
+    `DROP TRIGGER "see.0"; DROP INDEX "t.~sorted.v"; DROP INDEX "t.u"; CREATE UNIQUE INDEX "t.u" ON t (substr(n, 1, 3));
      INSERT INTO t VALUES ('5.2500', 'a'), ('7.0000', 'A')`,
   );
   leave(/^server.db$/, "PRAGMA user_version = 0");
@@ -36,4 +38,6 @@ it("gives the tables of an older server the keys that queries look for", () => {
   // This key would refuse a row that is there. It still refuses what it did.
   expect(client.rows("SELECT v FROM t ORDER BY v")).toEqual([["5.2500"], ["7.0000"]]);
   expect(client.error("INSERT INTO t VALUES (1, 'a')")).toMatch(/^1062/);
+  client.run("INSERT INTO t VALUES (1, 'b')");
+  expect(client.rows("SELECT * FROM seen")).toEqual([[1]]);
 });

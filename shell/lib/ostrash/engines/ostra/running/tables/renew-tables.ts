@@ -1,27 +1,29 @@
 import type { ServerSession } from "../../session/server-session";
 import { keyTexts } from "../../storage/table-text";
+import { triggersOf } from "../../translating/new-rows";
 import type { Translation } from "../../translating/translation";
 import type { TableDefinition } from "../../types/definitions";
 import { changeStructure } from "../structure";
+import { withoutTriggers } from "../triggers";
 import { buildKeys, dropKeys } from "./build";
 
-/** Counts the ways in which keys were kept so far. */
-const currentWay = 2;
+/** Counts the ways in which keys and triggers were kept so far. */
+const currentWay = 3;
 
-/** Gives the tables of an older server the keys that queries look for today, once. */
-export function renewKeys(session: ServerSession): void {
+/** Gives the tables of an older server the keys and triggers that they would get today, once. */
+export function renewTables(session: ServerSession): void {
   const { server } = session.parts;
   const isRenewed = () =>
     server.get<{ user_version: number }>("PRAGMA user_version")!.user_version >= currentWay;
   if (isRenewed()) return;
   server.alone(() => {
     if (isRenewed()) return;
-    for (const { name } of session.connection.schemas.all()) renewKeysIn(session, name);
+    for (const { name } of session.connection.schemas.all()) renewIn(session, name);
     server.run(`PRAGMA user_version = ${currentWay}`);
   });
 }
 
-function renewKeysIn(session: ServerSession, schema: string): void {
+function renewIn(session: ServerSession, schema: string): void {
   const file = session.connection.schemas.file(schema);
   const known = new Set(file.values("SELECT sql FROM sqlite_schema WHERE type = 'index'").flat());
   const oldKeys = (t: Translation, table: TableDefinition) =>
@@ -30,6 +32,14 @@ function renewKeysIn(session: ServerSession, schema: string): void {
     );
   for (const table of file.objects("table")) {
     const t = session.translation({ sql: "", parameters: [] }, schema);
+    if (triggersOf(t, schema, table).length > 0) {
+      changeStructure(
+        session,
+        schema,
+        (lasting) => withoutTriggers(session, lasting, schema, table, () => {}),
+        table.name,
+      );
+    }
     for (const key of oldKeys(t, table)) {
       const one = { ...table, keys: [key] };
       const renew = (lasting: Translation) => {
