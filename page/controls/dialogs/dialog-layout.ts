@@ -109,7 +109,7 @@ export function cellLayout(run: ValueRun): CellLayout | undefined {
   let editors = shown;
   if (shown.length === 1) {
     title = first.type === "boolean" || first.type === "description" ? undefined : first.caption;
-  } else if (first.type === "description" && first.caption) {
+  } else if (first.type === "description" && (first.caption || first.value === undefined)) {
     title = first.caption;
     editors = shown.slice(1);
   }

@@ -140,11 +140,10 @@ export class ValueEditForm extends Component<ValueEditFormProperties> {
     return (
       <GridCell
         key={`${sectionKey}.${run[0][0]}`}
-        className="valueCell"
+        className={title || columnSpan === 8 ? "valueCell" : "valueCell untitled"}
         columnSpan={columnSpan}
         rowSpan={rowSpan}
         orientation={Orientation.TopDown}
-        mainAlignment={title ? ContentAlignment.Start : ContentAlignment.End}
         crossAlignment={ContentAlignment.Stretch}
       >
         {this.renderTitle(run[0][0], layout)}

@@ -284,7 +284,7 @@ def _write(value: Any) -> str:
     if isinstance(value, _Digits):
         return value.text
     if isinstance(value, dict):
-        return "{" + ",".join(f"{json.dumps(name)}:{_write(one)}" for name, one in value.items()) + "}"
+        return "{" + ",".join(f"{json.dumps(str(name))}:{_write(one)}" for name, one in value.items()) + "}"
     if isinstance(value, (list, tuple)):
         return "[" + ",".join(map(_write, value)) + "]"
     return json.dumps(value)
