@@ -127,6 +127,13 @@ export class HostApplication {
     return descendants(this.process.pid!).filter((id) => commandLine(id).includes(word));
   }
 
+  /** Lets the user do something before the backend can answer. */
+  async beforeAnswers(act: () => Promise<unknown>) {
+    const [backend] = this.processes("--gui-backend");
+    process.kill(backend, "SIGSTOP");
+    await act().finally(() => process.kill(backend, "SIGCONT"));
+  }
+
   /** Waits for something that the application does in its own time. */
   async until(condition: () => unknown) {
     const giveUp = Date.now() + patience;

@@ -75,7 +75,13 @@ it("survives the end of its backend and of its page", async () => {
   await shown.reload();
   expect(await shown.evaluate(ask)).toBe("ERROR");
 
-  for (const id of application.processes("--type=renderer")) process.kill(id, "SIGKILL");
+  for (const id of application.processes("--type=renderer")) {
+    try {
+      process.kill(id, "SIGKILL");
+    } catch {
+      // A spare one can end by itself.
+    }
+  }
   await application.until(() => application.errorOutput.includes("has ended unexpectedly"));
   expect(application.process.exitCode).toBeNull();
 });

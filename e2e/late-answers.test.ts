@@ -67,27 +67,29 @@ it("runs a query of the tree beside a statement that still runs, whatever is sho
   expect(await page.locator(".view-lines").first().innerText()).not.toContain("orders");
 });
 
-/** Every reply of the backend is this late, in milliseconds. */
-const environment = { OSTRASH_LATE: "500-700" };
-
 it("asks about the view that is replaced, also when its name was typed to the end behind Enter", async ({
   start,
 }) => {
-  const page = await start({ environment }).page();
+  const application = start();
+  const page = await application.page();
   await openShop(page);
   await run(page, "CREATE VIEW orders_dv AS SELECT 'mine' AS x;");
   await page.getByText("0 records retrieved").first().waitFor();
   await menuOf(page, "orders", "Create a JSON Duality View...");
   await page.getByRole("dialog").getByText("shop.customers").waitFor();
   await page.locator("#viewName").fill("orders_");
-  await page.keyboard.press("Enter");
-  await page.keyboard.type("dv");
+  await application.beforeAnswers(async () => {
+    await page.keyboard.press("Enter");
+    await page.keyboard.type("dv");
+  });
   await page.getByText("The view shop.orders_dv exists.").waitFor();
 });
 
 it("keeps the password dialog of one account open when the answer for another comes", async ({
   start,
 }) => {
+  // Every reply of the backend is this late, in milliseconds.
+  const environment = { OSTRASH_LATE: "500-700" };
   const page = await start({ environment }).page();
   await openShop(page);
   await run(page, "CREATE USER ann; CREATE USER bob;");
@@ -108,12 +110,15 @@ it("keeps the password dialog of one account open when the answer for another co
 });
 
 it("leaves the user where he has gone while a connection opens", async ({ folder, start }) => {
-  const page = await start({ environment }).page();
+  const application = start();
+  const page = await application.page();
   await addFile(page, "Live", join(folder, "live.sqlite3"));
   await openShop(page);
   await showWorkspace(page, "Home");
-  await page.getByRole("button", { name: "Live" }).click();
-  await showWorkspace(page, "Sample Shop");
+  await application.beforeAnswers(async () => {
+    await page.getByRole("button", { name: "Live" }).click();
+    await showWorkspace(page, "Sample Shop");
+  });
   await page.getByText('"Live" is open now.').waitFor();
   expect(await page.locator("#workspaceSelector").innerText()).toBe("Sample Shop");
 });

@@ -61,26 +61,33 @@ test("a dialog that comes late takes no letter of what is being typed, and waits
   const note = (event: ChangeEvent<HTMLInputElement>) => {
     texts[event.target.name as "name"] = event.target.value;
   };
+  let lastKey = 0;
   const screen = await render(
-    <>
+    <div onKeyDownCapture={({ timeStamp }) => (lastKey = timeStamp)}>
       <input name="name" aria-label="Name" onChange={note} />
       <input name="password" type="password" aria-label="Secret" onChange={note} />
       <Dialog ref={ref} content={<Input autoFocus />} />
-    </>,
+    </div>,
   );
   const isShown = () => document.querySelector(".portal") !== null;
   await screen.getByLabelText("Name").click();
   await userEvent.keyboard("an");
+  // So long ago was the last key, whatever the machine takes for it.
+  let pause = 900;
+  const clock = vi.spyOn(performance, "now").mockImplementation(() => lastKey + pause);
+  onTestFinished(() => void clock.mockRestore());
   ref.current?.open();
   expect([ref.current?.isOpen, isShown()]).toEqual([true, false]);
   await userEvent.keyboard("n");
+  expect(isShown()).toBe(false);
+  pause = 1100;
   await expect.poll(isShown).toBe(true);
   ref.current?.close(false);
 
   await screen.getByLabelText("Secret").click();
   await userEvent.keyboard("se");
   ref.current?.open();
-  await new Promise((resolve) => setTimeout(resolve, 1200));
+  await new Promise((resolve) => setTimeout(resolve, 250));
   await userEvent.keyboard("cret{Enter}");
   await expect.poll(isShown).toBe(true);
   expect(texts).toEqual({ name: "ann", password: "secret" });
