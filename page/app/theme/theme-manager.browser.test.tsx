@@ -35,8 +35,13 @@ beforeAll(async () => {
   manager = ThemeManager.get;
   await vi.waitFor(() => expect(changes).toEqual([{ name: "Auto", type: "light" }]), 120_000);
 });
-beforeEach(() => {
+beforeEach(async () => {
   vi.spyOn(webSession, "saveProfile").mockResolvedValue(true);
+  // Nothing of an earlier host.
+  Object.assign(manager, { hostThemeActive: false });
+  await system("light");
+  loadProfile({});
+  await expect.poll(() => [manager.activeTheme, background()]).toEqual(["Auto", "#ffffff"]);
   changes.length = 0;
 });
 

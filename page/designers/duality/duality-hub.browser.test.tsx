@@ -1,5 +1,5 @@
 import { createRef } from "react";
-import { expect, it, vi } from "vitest";
+import { beforeEach, expect, it, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { render } from "vitest-browser-react";
 import { DialogHost } from "../../app";
@@ -29,6 +29,8 @@ const backend = {
     return {};
   },
 } as unknown as ShellInterfaceSqlEditor;
+
+beforeEach(() => void statements.splice(0));
 
 const request = (table: string) => ({
   jdvViewInfo: {
