@@ -191,20 +191,20 @@ it("goes on where it was stopped, also after the backend was killed", async () =
   const { folder } = backend;
   const { id } = await open();
   await plan();
-  const isAt = (stage: number) =>
+  const hasFinished = (stage: number) =>
     expect
       .poll(async () => {
         const { stages } = await run("work_status");
         return stages.find((one: { stage: number }) => one.stage === stage).status;
       })
-      .toBe("in_progress");
+      .toBe("finished");
 
   const other = await BackendClient.start({ folder });
   await other.run("gui.migration.open_project", { id });
   const statusThere = async () => (await other.run("gui.migration.work_status")).status;
   expect(await statusThere()).toBe("not_started");
   await run("work_start");
-  await isAt(2030);
+  await hasFinished(2010);
   expect(await statusThere()).toBe("in_progress");
   await other.kill();
   await expect(submit(1020, { type: "cold" })).rejects.toThrow("The migration is running.");
@@ -214,7 +214,7 @@ it("goes on where it was stopped, also after the backend was killed", async () =
   const stopped = { status: "aborted", stages: expect.arrayContaining([stage]) };
   expect(await run("work_status")).toMatchObject(stopped);
   await run("work_start");
-  await isAt(2060);
+  await hasFinished(2050);
   await backend.kill();
 
   backend = await BackendClient.start({ folder, env: cloud({ speed: 50 }) });

@@ -16,7 +16,6 @@ beforeAll(async () => {
     const session = await ServerProcess.start(server.folder, id, ids);
     there.push(session);
     server.others.push(session.record);
-    await session.run("SET korbe_lock_wait_timeout = 5");
   }
 });
 afterAll(async () => {
