@@ -33,8 +33,12 @@ const button = (page: Page, name: string) => page.getByText(name, { exact: true 
 
 it("finds out who keeps a statement waiting, and ends it", async () => {
   const page = await openSample();
-  await run(page, "START TRANSACTION; UPDATE products SET stock = 1 WHERE id = 1;");
-  await page.getByText("2 statements executed successfully").waitFor();
+  // The other one waits for as long as the administrator takes.
+  await run(
+    page,
+    "SET GLOBAL korbe_lock_wait_timeout = 1000; START TRANSACTION; UPDATE products SET stock = 1 WHERE id = 1;",
+  );
+  await page.getByText("3 statements executed successfully").waitFor();
 
   await page.locator("#workspaceSelector").click();
   await button(page, "Home").click();

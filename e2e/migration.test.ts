@@ -82,9 +82,12 @@ it("leads from an older tool to a copy of its server, over closing, aborting and
   const startButton = assistant.getByRole("button", { name: "Start Migration Process" });
   await startButton.dblclick();
   await title().toBe("Ostra Cloud Migration Assistant - Running");
-  await assistant.close({ runBeforeUnload: true });
-  await assistant.getByText("Stop the migration before closing this window.").waitFor();
-  await assistant.keyboard.press("Enter");
+  // It must still run then, however long this takes.
+  await application.beforeAnswers(async () => {
+    await assistant.close({ runBeforeUnload: true });
+    await assistant.getByText("Stop the migration before closing this window.").waitFor();
+    await assistant.keyboard.press("Enter");
+  });
   await assistant.getByRole("button", { name: "Abort" }).click();
   await title().toBe("Ostra Cloud Migration Assistant");
 

@@ -1,4 +1,4 @@
-import { afterAll, expect, it } from "vitest";
+import { afterAll, beforeAll, expect, it } from "vitest";
 import { ApplicationDB, ResultStoreName } from "./application-db";
 import { ResultDatabase } from "./result-database";
 
@@ -10,11 +10,14 @@ async function store(tabId: string, resultId: string, rows: object[], where = Do
   await (await ApplicationDB.db).add(where, { tabId, resultId, rows, columns });
 }
 
+beforeAll(async () => {
+  // Of a page that did not end well.
+  (await ResultDatabase.open("vyr:left over", 1, () => {})).close();
+  await ApplicationDB.loaded;
+});
 afterAll(() => ApplicationDB.cleanUp());
 
 it("clears up after pages that did not end well", async () => {
-  (await ResultDatabase.open("vyr:left over", 1, () => {})).close();
-  await ApplicationDB.loaded;
   const own = (name: string) => name.startsWith("vyr:");
   await expect
     .poll(async () => (await ResultDatabase.names()).filter(own))

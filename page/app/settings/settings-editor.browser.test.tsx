@@ -6,7 +6,7 @@ import { Settings } from "./settings";
 import { SettingsEditor } from "./settings-editor";
 
 beforeEach(async () => {
-  vi.spyOn(webSession, "saveProfile").mockResolvedValue(true);
+  vi.spyOn(webSession, "saveProfile").mockClear().mockResolvedValue(true);
   document.body.style.height = "500px";
   await render(
     <div style={{ height: 500 }}>
@@ -20,6 +20,16 @@ afterEach(() => {
 });
 
 const cell = (id: string) => document.getElementById(id)!;
+
+/** Goes into the field of a setting. What is typed there is stored a second later, by the test's clock. */
+async function focusField(id: string): Promise<HTMLInputElement> {
+  cell(id).scrollIntoView();
+  const field = cell(id).querySelector("input")!;
+  await userEvent.click(field);
+  vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] });
+  return field;
+}
+
 const markedCategory = () => document.querySelector(".tabulator-selected")?.textContent;
 
 it("finds settings while the user types, advanced ones on request", async () => {
@@ -37,10 +47,7 @@ it("finds settings while the user types, advanced ones on request", async () => 
 
 it("marks a changed setting, stores it a second later and leaves the focus where it is", async () => {
   const id = "editor.wordWrapColumn";
-  cell(id).scrollIntoView();
-  const field = cell(id).querySelector("input")!;
-  await userEvent.click(field);
-  vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] });
+  const field = await focusField(id);
   await userEvent.keyboard("{ControlOrMeta>}a{/ControlOrMeta}100");
   expect([Settings.get(id), cell(id).className]).toEqual([100, "settingsListCell nonDefault"]);
   vi.advanceTimersByTime(990);
@@ -54,9 +61,7 @@ it("marks a changed setting, stores it a second later and leaves the focus where
 
 it("keeps a setting as it was while its field makes no sense", async () => {
   const id = "editor.dbVersion";
-  cell(id).scrollIntoView();
-  const field = cell(id).querySelector("input")!;
-  await userEvent.click(field);
+  const field = await focusField(id);
   await userEvent.keyboard("{ControlOrMeta>}a{/ControlOrMeta}9.");
   expect(Settings.get(id)).toBeUndefined();
   await expect.element(page.getByText("Enter a version such as 8.0.25.")).toBeVisible();
@@ -66,9 +71,7 @@ it("keeps a setting as it was while its field makes no sense", async () => {
 
 it("takes no part of a number that is too large as a whole", async () => {
   const id = "sql.limitRowCount";
-  cell(id).scrollIntoView();
-  const field = cell(id).querySelector("input")!;
-  await userEvent.click(field);
+  const field = await focusField(id);
   await userEvent.keyboard("{ControlOrMeta>}a{/ControlOrMeta}20000");
   expect([Settings.get(id), field.value]).toEqual([undefined, "20000"]);
   await userEvent.keyboard("{Backspace}");

@@ -257,6 +257,7 @@ it("keeps SQLite's foreign keys while it applies changes, and no longer", async 
   const editing = edit(noEdits, 1, "0", 5);
   expect((await applyEdits(sqlite, { ...set, editing })).errors).toHaveLength(1);
   expect((await sqlite.backend.execute("DELETE FROM goods"))?.rowsAffected).toBe(3);
+  await sqlite.backend.execute("DROP TABLE prices");
 });
 
 it("changes SQLite rows whose foreign key leads nowhere", async () => {
@@ -285,16 +286,18 @@ it("overwrites no letters of a text that is not in UTF-8", async () => {
 });
 
 it("says that nobody knows when the connection is lost over the commit", async () => {
-  const { backend } = ostra;
+  const lost = await open(DBType.Ostra, ostra.details.options);
+  const { backend } = lost;
   await backend.execute("CREATE TABLE edits.once (id INT PRIMARY KEY)");
-  const set = await shown(ostra, "once", "id");
+  await backend.setCurrentSchema("edits");
+  const set = await shown(lost, "once", "id");
   vi.spyOn(backend, "commitTransaction").mockImplementation(async () => {
     await backend.execute("COMMIT");
     await backend.killSession();
     throw new Error("Lost connection");
   });
   const editing = addRow(noEdits, 0, [{ field: "0", value: 1 }]);
-  expect(await applyEdits(ostra, { ...set, editing })).toMatchObject({
+  expect(await applyEdits(lost, { ...set, editing })).toMatchObject({
     errors: [],
     isUnknown: true,
   });

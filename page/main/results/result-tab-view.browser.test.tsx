@@ -70,7 +70,7 @@ class Block extends Component {
 }
 
 beforeEach(async () => {
-  vi.clearAllMocks();
+  vi.resetAllMocks();
   setUi({ ...ui, showInformationMessage: async () => undefined } as UiLayer);
   const owner: ResultOwner = { tabId: "test", changed: () => draw?.() };
   set = new ResultSet({ sql: "", options: {}, schema: "", repeatable: true }, owner);
