@@ -85,8 +85,9 @@ export class Browser {
       this.process.once("exit", () => reject(new Error(this.reasonOfFailedStart())));
     });
     failed.catch(() => {});
-    // A company's policy can forbid this way in: then nothing ever answers.
-    const timer = setTimeout(() => this.process.kill("SIGKILL"), 20_000);
+    // A company's policy can forbid this way in: then nothing ever answers. A slow disk or a busy
+    // machine can take half a minute for the first start.
+    const timer = setTimeout(() => this.process.kill("SIGKILL"), 60_000);
     const ready = Promise.all([
       this.call("Target.setDiscoverTargets", { discover: true }),
       this.call("Fetch.enable", {
