@@ -42,6 +42,8 @@ beforeEach(async () => {
   await system("light");
   loadProfile({});
   await expect.poll(() => [manager.activeTheme, background()]).toEqual(["Auto", "#ffffff"]);
+  // Listeners hear of it a little later.
+  await new Promise((resolve) => setTimeout(resolve));
   changes.length = 0;
 });
 

@@ -23,8 +23,8 @@ beforeAll(async () => {
   await ostra.backend.setCurrentSchema("edits");
 });
 
-async function open(dbType: DBType, options: object): Promise<Connection> {
-  const details = { dbType, caption: `edits ${dbType}`, description: "", options };
+async function open(dbType: DBType, options: object, caption = dbType as string) {
+  const details = { dbType, caption, description: "", options };
   const id = await ShellInterface.dbConnections.addDbConnection(1, details as ConnectionDetails);
   const backend = new ShellInterfaceSqlEditor();
   await backend.startSession(details.caption);
@@ -286,7 +286,7 @@ it("overwrites no letters of a text that is not in UTF-8", async () => {
 });
 
 it("says that nobody knows when the connection is lost over the commit", async () => {
-  const lost = await open(DBType.Ostra, ostra.details.options);
+  const lost = await open(DBType.Ostra, ostra.details.options, "lost");
   const { backend } = lost;
   await backend.execute("CREATE TABLE edits.once (id INT PRIMARY KEY)");
   await backend.setCurrentSchema("edits");

@@ -78,8 +78,6 @@ beforeAll(async () => {
   const file = join(folder, "KaloBaseClasses.ts");
   writeFileSync(file, sdkRuntime("export"));
   sdk = (await import(/* @vite-ignore */ file)) as Sdk;
-  // It opens a session first, for which clients would not wait on a busy machine.
-  await fetch(url);
 });
 
 afterAll(async () => {
@@ -817,8 +815,6 @@ it("calls procedures, and runs those that take long as tasks", async () => {
   const doze = { ...routine, db_object_name: "doze", request_path: "/doze" };
   const none = [{ ...objects[0], id: "doze", fields: [] }];
   await run("add.db_object", { ...doze, objects: none, options: { task: true } });
-  // So many sessions at once take a busy machine its time.
-  Object.assign(schema.service.session, { defaultTimeout: 60_000 });
   const start = () => new sdk.KaloBaseTaskStart(schema, "/doze").submit();
   const started = [await start(), await start(), await start(), await start(), await start()];
   const dozing = started.map((one) => new sdk.KaloTask(schema, "/doze", one.taskId));

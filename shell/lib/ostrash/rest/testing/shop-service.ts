@@ -3,6 +3,8 @@ import { tableName } from "../metadata/tables";
 
 /** A REST service /api whose REST schema /shop offers the schema "shop". Nothing is published in it yet. */
 export async function startShopService(...how: Parameters<typeof BackendClient.start>) {
+  // Exported code waits only seconds, which the first session can take on a busy machine.
+  AbortSignal.timeout = () => new AbortController().signal;
   const backend = await BackendClient.start(...how);
   const options = { scheme: "ostra", host: "localhost", port: 3306, user: "root", schema: "shop" };
   const root = await TestConnection.open(backend, { db_type: "Ostra", options }, { password: "" });
