@@ -1,6 +1,7 @@
 import { beforeAll, beforeEach, expect, it, vi } from "vitest";
 import { cdp } from "vitest/browser";
 import { requisitions, webSession } from "../../messaging";
+import { darkModernTheme } from "../../themes";
 import { Settings } from "../settings/settings";
 import { type ThemeChange, ThemeManager } from "./theme-manager";
 
@@ -39,6 +40,7 @@ beforeEach(async () => {
   vi.spyOn(webSession, "saveProfile").mockResolvedValue(true);
   // Nothing of an earlier host.
   Object.assign(manager, { hostThemeActive: false });
+  manager.loadThemeDetails(darkModernTheme);
   await system("light");
   loadProfile({});
   await expect.poll(() => [manager.activeTheme, background()]).toEqual(["Auto", "#ffffff"]);

@@ -226,7 +226,9 @@ it("refuses homes that others can open, or that belong to another server", async
 });
 
 it("ends a backup without the client, and starts one that was due when the client has moved", async () => {
-  const everyDay = { ...never, enabled: true, frequency: 1 };
+  // Half a day from now, so that none falls due by itself.
+  const hour = (new Date().getHours() + 12) % 24;
+  const everyDay = { ...never, enabled: true, frequency: 1, hour };
   const uuid = await saveJob({ full_schedule: everyDay, inc_schedule: everyDay });
   // The backup waits for this transaction, which goes with the client.
   await root.execute("start transaction");
