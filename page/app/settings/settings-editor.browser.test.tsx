@@ -82,7 +82,8 @@ it("takes no part of a number that is too large as a whole", async () => {
 
 it("lets tree and list follow each other", async () => {
   const list = document.getElementById("settingsValueList")!;
-  await page.getByText("Shell Session").first().click();
+  const tree = page.getByRole("treegrid", { name: "Settings" });
+  await tree.getByText("Shell Session").click();
   expect(list.scrollTop).toBeGreaterThan(0);
   await new Promise(requestAnimationFrame);
   expect(markedCategory()).toBe("Shell Session");
