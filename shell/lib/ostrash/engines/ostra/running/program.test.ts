@@ -269,6 +269,10 @@ describe("a trigger", () => {
     expect(client.value("SELECT LAST_INSERT_ID()")).toBe(1);
     client.run("INSERT IGNORE INTO entries (list) SELECT list FROM entries WHERE list = 1");
     expect(client.rows("SELECT place FROM entries").flat()).toEqual([1, 2, 1, 3, 4, 5, 6]);
+    client.run(`CREATE TRIGGER moving BEFORE UPDATE ON entries FOR EACH ROW
+      SET NEW.place = (SELECT MAX(place) + 1 FROM entries)`);
+    expect(client.run("UPDATE entries SET list = 3 WHERE list = 1 LIMIT 3")).toBe(3);
+    expect(client.rows("SELECT place FROM entries").flat()).toEqual([7, 8, 1, 9, 4, 5, 6]);
   });
 
   it("sees rows that are replaced or stay as they are, but none that go with others", () => {

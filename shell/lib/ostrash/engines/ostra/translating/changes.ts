@@ -382,6 +382,8 @@ interface Assigned {
   sets: string[];
   /** True for the rows that get another value; others count as unchanged. */
   changed: string;
+  /** Triggers read what the rows before can have left. */
+  readsTables: boolean;
   /** What is assigned, by the names of the columns. */
   values: Map<string, Piece>;
 }
@@ -452,7 +454,8 @@ function settingAll(
       sets.push(`${quoteName(column.name)} = CASE WHEN ${changes} THEN ${time} ELSE ${before} END`);
     }
   }
-  return { sets, changed: changes, values: all };
+  const readsTables = [...(changed?.values() ?? [])].some(({ sql }) => sql.includes("SELECT"));
+  return { sets, changed: changes, values: all, readsTables };
 }
 
 const isSeenByTriggers = (t: Translation, { schema, definition }: Target) =>
@@ -511,14 +514,14 @@ export function translateUpdate(t: Translation, update: Update): TranslatedChang
   const where = update.where && condition(t, scope, update.where);
   const chosen = chosenRows(t, scope, table, source, sql, where, update);
   const isIgnoring = update.ignore && !t.lasting;
+  const writesAll = isSeenByTriggers(t, table);
   const order =
-    update.order || isIgnoring
+    update.order || isIgnoring || writesAll
       ? translateOrder(t, scope, update.order) +
         (update.limit ? translateLimit(t, scope, { count: update.limit }) : "")
       : undefined;
   scope.clause = "field list";
   const assigned = assignments(t, scope, source, table, update.assignments);
-  const writesAll = isSeenByTriggers(t, table);
   const { sets, changed } = writesAll ? writingAll(t, assigned, chosen ?? where) : assigned;
   const filter = and(chosen ?? where, changed);
   const columns = table.definition.columns.map((column) => column.name);
@@ -537,7 +540,7 @@ export function translateUpdate(t: Translation, update: Update): TranslatedChang
     sql: updating(filter, update.ignore && t.lasting ? "OR IGNORE " : ""),
     candidates: candidatesOf(filter),
   };
-  if (order === undefined) return change;
+  if (order === undefined || !(update.order || isIgnoring || assigned.readsTables)) return change;
   const id = `${source.sql}.${rowNumber(table.definition)}`;
   const rows = `${common}SELECT ${id} FROM ${sql}${and(where)}${order}`;
   if (!isIgnoring) {
@@ -554,7 +557,9 @@ export function translateUpdate(t: Translation, update: Update): TranslatedChang
       sql: updating(chosenFilter),
       silent: updating(chosenFilter, "OR IGNORE "),
       candidates: candidatesOf(and(`${id} IN ${boundRows}`)),
-      isOrdered: update.order !== undefined && mayCollide(table.definition, assigned),
+      isOrdered:
+        assigned.readsTables ||
+        (update.order !== undefined && mayCollide(table.definition, assigned)),
     },
   };
 }
