@@ -297,10 +297,12 @@ function changeInOrder(session: ServerSession, change: TranslatedChange, t: Tran
     if (!("refusal" in all)) return all;
     if (all.refusal.code !== serverError("duplicateEntry").code) throw all.refusal;
   }
-  const { rows, sql } = change.ordered!;
+  const { clear, rows, sql } = change.ordered!;
   const result: Changed = { ...none };
   for (const row of connection.values(rows, t.bindings)) {
-    const one = connection.change({ ...change, sql }, { ...t.bindings, row: row as Value });
+    const bindings = { ...t.bindings, row };
+    if (clear) connection.change({ ...change, sql: clear }, bindings);
+    const one = connection.change({ ...change, sql }, bindings);
     result.changes += one.changes;
     result.lastInsertRowid = one.lastInsertRowid;
   }

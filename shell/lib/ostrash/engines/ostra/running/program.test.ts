@@ -259,6 +259,24 @@ describe("a trigger", () => {
     ]);
   });
 
+  it("replaces no row that a trigger's own INSERT finds", () => {
+    client.run("CREATE TABLE kept (id INT PRIMARY KEY, n INT)");
+    client.run("CREATE TABLE source (id INT PRIMARY KEY, name VARCHAR(9) UNIQUE, n INT)");
+    client.run(
+      "CREATE TRIGGER keeping AFTER INSERT ON source FOR EACH ROW INSERT INTO kept VALUES (NEW.n, NEW.id)",
+    );
+    client.run("INSERT INTO source VALUES (1, 'a', 1), (2, 'b', 2)");
+    expect(client.error("REPLACE INTO source VALUES (1, 'a', 2)")).toBe(
+      "1062: Duplicate entry '2' for key 'kept.PRIMARY'",
+    );
+    expect(client.run("REPLACE INTO source VALUES (1, 'B', 3), (3, 'c', 4)")).toBe(4);
+    expect(client.rows("SELECT * FROM source")).toEqual([
+      [1, "B", 3],
+      [3, "c", 4],
+    ]);
+    expect(client.rows("SELECT * FROM kept").flat()).toEqual([1, 1, 2, 2, 3, 1, 4, 3]);
+  });
+
   it("reads what the rows before have left", () => {
     client.run(
       "CREATE TABLE entries (id INT AUTO_INCREMENT PRIMARY KEY, list INT, place INT, UNIQUE (list, place))",

@@ -9,7 +9,7 @@ import type {
   Value,
 } from "../reading/syntax";
 import { familyOf } from "../types/column-type";
-import type { ColumnDefinition, TableDefinition } from "../types/definitions";
+import type { ColumnDefinition, KeyDefinition, TableDefinition } from "../types/definitions";
 import { defaultOf, stored } from "./column-values";
 import { condition, expression } from "./expressions";
 import { type RowTriggers, rowTriggers, triggersOf } from "./new-rows";
@@ -45,6 +45,8 @@ export interface TranslatedChange {
     sql: string;
     /** Set for new rows, which can only come one after the other. */
     keep?: KeptRows;
+    /** Makes room for the row. */
+    clear?: string;
   };
   /** With IGNORE, to leave out the rows that are refused. */
   ignoring?: IgnoringChange;
@@ -161,13 +163,20 @@ export function translateInsert(t: Translation, insert: Insert): TranslatedChang
     `INSERT ${conflict}INTO ${table.sql}${alias} (${list}) ${rows}${update}`;
   const names = columns.map((column) => column.name);
   const isSilent = insert.ignore && t.lasting;
-  const conflict = insert.replace ? "OR REPLACE " : isSilent ? "OR IGNORE " : "";
-  const isByRow = inserted?.readsTables && !t.lasting && insert.rows?.length !== 1;
+  // What triggers write would replace rows as well.
+  const clears =
+    insert.replace &&
+    !t.lasting &&
+    triggersOf(t, table.schema, definition).length > 0 &&
+    definition.keys.every((key) => !key.unique || hasGivenParts(definition, key));
+  const conflict = clears ? "" : insert.replace ? "OR REPLACE " : isSilent ? "OR IGNORE " : "";
+  const isByRow =
+    clears || (inserted?.readsTables && !t.lasting && insert.rows?.length !== 1) || false;
   const keep = keptNewRows(isByRow ? givenRows : rows, names.length);
   /** The kept rows with such numbers. */
   const chosen = (numbers: string) => {
     const query = `SELECT ${keep.names} FROM ${keep.table} WHERE rowid IN ${numbers}`;
-    return isByRow ? triggers!.insert(columns, query).sql : query;
+    return isByRow && triggers ? triggers.insert(columns, query).sql : query;
   };
   return {
     table,
@@ -176,7 +185,12 @@ export function translateInsert(t: Translation, insert: Insert): TranslatedChang
     sql: inserting(rows, conflict),
     candidates: { columns: names, sql: isByRow ? chosen("($row)") : rows },
     ordered: isByRow
-      ? { keep, rows: keep.numbers, sql: inserting(chosen("($row)"), conflict) }
+      ? {
+          keep,
+          rows: keep.numbers,
+          clear: clears ? clearing(table, names, chosen("($row)")) : undefined,
+          sql: inserting(chosen("($row)"), conflict),
+        }
       : undefined,
     ignoring:
       insert.ignore && !t.lasting
@@ -190,6 +204,26 @@ export function translateInsert(t: Translation, insert: Insert): TranslatedChang
           }
         : undefined,
   };
+}
+
+const hasGivenParts = ({ columns }: TableDefinition, { parts }: KeyDefinition) =>
+  parts.every(
+    ({ column, length }) =>
+      !length && columns.some(({ generated, name }) => name === column && !generated),
+  );
+
+/** Deletes the rows that have a key of the new ones. */
+function clearing({ definition, sql }: Target, columns: string[], rows: string): string {
+  const id = rowNumber(definition);
+  const found = definition.keys
+    .filter(({ unique }) => unique)
+    .map(({ parts }) => {
+      const names = parts.map(({ column }) => quoteName(column!));
+      const isSame = names.map((name) => `"~old".${name} = "~row".${name}`).join(" AND ");
+      return `SELECT "~old".${id} FROM "~row" JOIN ${sql} AS "~old" ON ${isSame}`;
+    });
+  const list = columns.map(quoteName).join(", ");
+  return `WITH "~row"(${list}) AS (${rows}) DELETE FROM ${sql} WHERE ${id} IN (${found.join(" UNION ")})`;
 }
 
 /** New rows that are worked out once, however often they are tried. */

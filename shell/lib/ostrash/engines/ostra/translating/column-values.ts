@@ -61,7 +61,7 @@ export function fitted(
       value = storedValue(given, target, row);
     } catch (error) {
       // No row may come to the point of being refused.
-      if (t.lasting || !t.changes) throw error;
+      if (!t.changes) throw error;
       return t.call("store", writeValue(given), writeValue(JSON.stringify(target)), String(row));
     }
     return typeof value === "string" || value instanceof Uint8Array
