@@ -170,13 +170,13 @@ export function translateInsert(t: Translation, insert: Insert): TranslatedChang
     triggersOf(t, table.schema, definition).length > 0 &&
     definition.keys.every((key) => !key.unique || hasGivenParts(definition, key));
   const conflict = clears ? "" : insert.replace ? "OR REPLACE " : isSilent ? "OR IGNORE " : "";
-  const isByRow =
-    clears || (inserted?.readsTables && !t.lasting && insert.rows?.length !== 1) || false;
-  const keep = keptNewRows(isByRow ? givenRows : rows, names.length);
+  const readsOthers = inserted?.readsTables && !t.lasting && insert.rows?.length !== 1;
+  const isByRow = clears || readsOthers;
+  const keep = keptNewRows(readsOthers ? givenRows : rows, names.length);
   /** The kept rows with such numbers. */
   const chosen = (numbers: string) => {
     const query = `SELECT ${keep.names} FROM ${keep.table} WHERE rowid IN ${numbers}`;
-    return isByRow && triggers ? triggers.insert(columns, query).sql : query;
+    return readsOthers ? triggers!.insert(columns, query).sql : query;
   };
   return {
     table,
@@ -577,13 +577,12 @@ export function translateUpdate(t: Translation, update: Update): TranslatedChang
   if (order === undefined || !(update.order || isIgnoring || assigned.readsTables)) return change;
   const id = `${source.sql}.${rowNumber(table.definition)}`;
   const rows = `${common}SELECT ${id} FROM ${sql}${and(where)}${order}`;
+  // They are found already, whatever becomes of the condition meanwhile.
+  const found = (writesAll ? writingAll(t, assigned) : assigned).changed;
   if (!isIgnoring) {
-    return { ...change, ordered: { rows, sql: updating(` WHERE ${id} = $row AND ${changed}`) } };
+    return { ...change, ordered: { rows, sql: updating(and(`${id} = $row`, found)) } };
   }
-  const chosenFilter = and(
-    `${id} IN ${boundRows}`,
-    (writesAll ? writingAll(t, assigned) : assigned).changed,
-  );
+  const chosenFilter = and(`${id} IN ${boundRows}`, found);
   return {
     ...change,
     ignoring: {
