@@ -136,9 +136,10 @@ export class ScriptingLanguageServices implements BlockLanguageServices {
   ): Promise<languages.TextEdit[]> {
     if (!(block instanceof SQLExecutionContext)) return formatScript(block, options);
     if (block.language !== "ostra") return [];
-    const { code, fullRange } = block;
+    const { code } = block;
     const text = await reformatSQL(code, block.sqlMode);
-    return text === code ? [] : [{ range: fullRange, text }];
+    // Others can have moved the block meanwhile.
+    return text === code ? [] : [{ range: block.fullRange, text }];
   }
 
   private async locations(

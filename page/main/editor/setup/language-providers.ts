@@ -11,6 +11,7 @@ import { EditorMode } from "../../../base";
 import type { Suggestion } from "../completion/completion-items";
 import type { EditorModel } from "../editor-model";
 import { monaco } from "../monaco";
+import { formatBlock } from "../services/block-formatting";
 import { ScriptingLanguageServices } from "../services/language-services";
 import { internalCommands } from "./internal-completions";
 import { blockTokens } from "./semantic-tokens";
@@ -50,7 +51,8 @@ export function registerProviders(): void {
   languages.registerDefinitionProvider(languagesWithPlaces, new DefinitionProvider(services));
   languages.registerReferenceProvider(languagesWithPlaces, new ReferencesProvider(services));
   languages.registerDocumentFormattingEditProvider(blockLanguages, {
-    provideDocumentFormattingEdits,
+    provideDocumentFormattingEdits: (model, options, cancelled) =>
+      formatBlock(services, model as EditorModel, options, cancelled),
   });
   languages.registerRenameProvider(languagesWithPlaces, new RenameProvider(services));
 }
@@ -78,14 +80,4 @@ async function provideCompletionItems(
       return { label: command, insertText: command, detail, kind, range };
     }),
   };
-}
-
-/** Lays out the block at the caret. Commands of the editor itself stay as they are. */
-async function provideDocumentFormattingEdits(
-  model: editor.ITextModel,
-  options: languages.FormattingOptions,
-): Promise<languages.TextEdit[]> {
-  const { executionContexts } = model as EditorModel;
-  const block = executionContexts?.contextFromPosition(executionContexts.cursorPosition);
-  return block && !block.isInternal ? services.format(block, options) : [];
 }
