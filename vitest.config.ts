@@ -80,6 +80,8 @@ export default defineConfig({
             "axe-core",
             "monaco-editor",
             "monaco-editor/editor/browser/controller/editContext/native/nativeEditContext",
+            "monaco-editor/editor/common/model/pieceTreeTextBuffer/pieceTreeTextBufferBuilder",
+            "monaco-editor/platform/configuration/common/configuration",
             "monaco-editor/editor/standalone/browser/standaloneServices",
             "monaco-editor/languages/features/typescript/ts.worker",
             "tabulator-tables",

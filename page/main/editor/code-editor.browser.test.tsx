@@ -2,10 +2,10 @@ import { createRef } from "react";
 import { expect, it, vi } from "vitest";
 import { cdp, page, userEvent } from "vitest/browser";
 import { render } from "vitest-browser-react";
-import { DBType, EditorMode, MessageType } from "../../base";
+import { DBType, EditorMode, MessageType, setUi, ui } from "../../base";
 import { getDataTypeInfo } from "../../controls";
 import { ostraTokens } from "../../controls/ostra-tokens";
-import { requisitions } from "../../messaging";
+import { MessageScheduler, requisitions } from "../../messaging";
 import type { ScriptExecutionOptions } from "./block-runs";
 import type { ExecutionContext } from "./blocks/execution-context";
 import { SQLExecutionContext } from "./blocks/sql-execution-context";
@@ -488,8 +488,11 @@ it("shows some more of a long line, and wraps none of a dump", async () => {
     optionsFromSettings(read, { allowSoftWrap: true }, model).wordWrap;
   expect(wrapOf(state.model)).toBe("off");
 
+  // At first little more than what is in view is drawn.
   const { backend } = editor.current!;
   const { stopRenderingLineAfter } = monaco.editor.EditorOption;
+  expect(backend!.getOption(stopRenderingLineAfter)).toBe(1000);
+  backend!.setPosition({ lineNumber: 1, column: 10_000 });
   backend!.revealPosition({ lineNumber: 1, column: 10_000 });
   await page
     .getByText(/^Show more/)
@@ -498,5 +501,45 @@ it("shows some more of a long line, and wraps none of a dump", async () => {
   expect(backend!.getOption(stopRenderingLineAfter)).toBe(20_000);
   state.model.setValue("SELECT 1");
   expect(wrapOf(state.model)).toBe("on");
+  await end();
+});
+
+it("formats a text also when the caret has moved meanwhile, and says that it does", async () => {
+  const state = createEditorState("select a,\nb from t", "ostra", { tabId: "test" });
+  const { editor, end } = await showEditor(state);
+  const { backend } = editor.current!;
+  const formerUi = ui;
+  const told: string[] = [];
+  setUi({
+    ...ui,
+    setStatusBarMessage: (text) => {
+      told.push(text);
+      return { dispose() {} };
+    },
+    showInformationMessage: async (text) => told.push(text),
+  });
+  const answers: ((reply: { result: string }) => void)[] = [];
+  const send = vi
+    .spyOn(MessageScheduler.get, "sendRequest")
+    .mockImplementation(() => new Promise((resolve) => answers.push(resolve as never)));
+  const format = () => userEvent.keyboard("{Shift>}{Alt>}f{/Alt}{/Shift}");
+
+  await format();
+  await expect.poll(() => told).toEqual([expect.stringContaining("Formatting")]);
+  backend!.setPosition({ lineNumber: 2, column: 8 });
+  const formatted = "SELECT\n    a,\n    b\nFROM t";
+  answers[0]({ result: formatted });
+  await expect.poll(() => state.model.getValue()).toBe(formatted);
+  expect(backend!.getPosition()).toEqual({ lineNumber: 4, column: 6 });
+
+  // What was typed is worth more than the layout of the text before.
+  await format();
+  await expect.poll(() => answers).toHaveLength(2);
+  await userEvent.keyboard("x");
+  answers[1]({ result: "SELECT a FROM t" });
+  await expect.poll(() => told.at(-1)).toMatch(/^The text was changed/);
+  expect(state.model.getValue()).toBe(formatted.replace(" t", " xt"));
+  send.mockRestore();
+  setUi(formerUi);
   await end();
 });

@@ -17,7 +17,7 @@ import { SQLExecutionContext } from "./blocks/sql-execution-context";
 import { type ActionTarget, addActions } from "./editor-actions";
 import { type EditorModel, type EditorState, mixedLanguage } from "./editor-model";
 import { type EditorLook, editorOptions, optionsFromSettings } from "./editor-options";
-import { matchBracketsInShortLines, showMoreOfLongLines } from "./long-texts";
+import { drawLongLinesInParts, matchBracketsInShortLines } from "./long-texts";
 import { monaco } from "./monaco";
 import { ResultArea } from "./results/result-area";
 import { ResultZones } from "./results/result-zone";
@@ -138,7 +138,7 @@ export class CodeEditor extends ComponentBase<CodeEditorProperties> {
       ...followReadersOnly(component),
       followTabKey(component),
       matchBracketsInShortLines(component),
-      showMoreOfLongLines(component),
+      ...drawLongLinesInParts(component),
       component.onDidScrollChange(
         ({ scrollLeftChanged }) => scrollLeftChanged && this.placeResults(),
       ),

@@ -1,5 +1,4 @@
 import type { editor, IDisposable } from "monaco-editor";
-import { monaco } from "./monaco";
 
 /** Lines of more characters are data, as dumps have them. The component does not colour them either. */
 const longLine = 20_000;
@@ -34,8 +33,25 @@ export function marksOfText(
 /** Spares the editor component work that it would do with each key, and that grows with the text. */
 export function shortenWork(model: editor.ITextModel): void {
   rememberLongLines(model);
+  tellOfNoAddedText(model);
   // It goes through the marks of all statements for the icons in a margin that no editor here has.
   Object.assign(model, { getAllMarginDecorations: () => [] });
+}
+
+/**
+ * An empty list of texts that are shown beside a line, as hints are, has the component keep a layout for that
+ * line, and with it for each of a long script's. Without a list it needs none.
+ */
+function tellOfNoAddedText(model: editor.ITextModel): void {
+  const inner = model as editor.ITextModel & {
+    getLineInjectedText(lineNumber: number, ownerId?: number): readonly object[] | null;
+  };
+  const read = inner.getLineInjectedText.bind(model);
+  inner.getLineInjectedText = (lineNumber, ownerId) => {
+    if (model.getInjectedTextDecorations().length === 0) return null;
+    const texts = read(lineNumber, ownerId);
+    return texts?.length ? texts : null;
+  };
 }
 
 /**
@@ -68,15 +84,34 @@ export function matchBracketsInShortLines(component: editor.ICodeEditor): IDispo
   });
 }
 
+/** Columns of a line that are drawn, as the component has it, and those of a dump in the beginning. */
+const drawnColumns = 10_000;
+const firstColumns = 1000;
+
 /**
- * "Show more" would draw all of a long line, which ends the page. So it shows some more each time.
- * Where the link was hit tells its element: the column beside it is rounded to either side of the end.
+ * Of the lines of a dump little more than the view is drawn until somebody goes to the right: ten thousand
+ * columns of coloured words in each line would hold up the first picture, and every turn of the wheel.
  */
-export function showMoreOfLongLines(component: editor.ICodeEditor): IDisposable {
-  let shown = component.getOption(monaco.editor.EditorOption.stopRenderingLineAfter);
-  return component.onMouseDown(({ target }) => {
-    if (!target.element?.classList.contains("mtkoverflow")) return;
-    shown += 10_000;
-    component.updateOptions({ stopRenderingLineAfter: shown });
-  });
+export function drawLongLinesInParts(component: editor.ICodeEditor): IDisposable[] {
+  let drawn = drawnColumns;
+  const draw = (columns: number) => {
+    drawn = columns;
+    component.updateOptions({ stopRenderingLineAfter: columns });
+  };
+  const goRight = () => drawn === firstColumns && draw(drawnColumns);
+  return [
+    component.onDidChangeModel(() => {
+      const model = component.getModel();
+      draw(model && !canWrap(model) ? firstColumns : drawnColumns);
+    }),
+    component.onDidScrollChange(({ scrollLeft }) => scrollLeft > 0 && goRight()),
+    component.onDidChangeCursorPosition(
+      ({ position }) => position.column > firstColumns && goRight(),
+    ),
+    // "Show more" would draw all of a long line, which ends the page. So it shows some more each time.
+    // Where it was hit tells its element: the column beside it is rounded to either side of the end.
+    component.onMouseDown(({ target }) => {
+      if (target.element?.classList.contains("mtkoverflow")) draw(drawn + drawnColumns);
+    }),
+  ];
 }

@@ -1,3 +1,5 @@
+import { StandaloneServices } from "monaco-editor/editor/standalone/browser/standaloneServices";
+import { IConfigurationService } from "monaco-editor/platform/configuration/common/configuration";
 import { pageLanguages } from "../../../app/code-editor/language-loaders";
 import { type ThemeChange, ThemeManager } from "../../../app/theme/theme-manager";
 import { requisitions } from "../../../messaging";
@@ -11,6 +13,8 @@ import { handOverNearText } from "./near-edit-context";
 export function setUpEditor(): void {
   shareMenus();
   handOverNearText();
+  // All texts begin with the same indentation. To guess one, the component would read ten thousand lines.
+  StandaloneServices.get(IConfigurationService).updateValue("editor.detectIndentation", false);
   for (const { loader, ...language } of pageLanguages) {
     monaco.languages.register(language);
     monaco.languages.onLanguage(language.id, async () => {
