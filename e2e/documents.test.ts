@@ -115,6 +115,31 @@ it("brings back what was not saved when the application is killed", async ({ sta
   await expect.poll(() => isOnDisk(again, "still here")).toBe(false);
 });
 
+it("brings a notebook back with the rows as they were changed last", async ({ start }) => {
+  const open = async (application: HostApplication) => {
+    const page = await application.page();
+    await page.getByRole("button", { name: "Sample Shop" }).click();
+    return { page, name: page.locator(".resultGrid .tabulator-cell").nth(1) };
+  };
+  const killed = start();
+  const { name, page } = await open(killed);
+  await page.getByText("customers", { exact: true }).click({ button: "right" });
+  await page.getByText("Select Rows", { exact: true }).click();
+  // As the copy of the notebook writes it, and no table.
+  await expect.poll(() => isOnDisk(killed, '"Hana"')).toBe(true);
+  await name.dblclick();
+  await page.keyboard.press("Control+A");
+  await page.keyboard.type("Mended");
+  await page.keyboard.press("Enter");
+  await page.locator("#applyButton").click();
+  await expect.poll(() => isOnDisk(killed, '"Mended"')).toBe(true);
+  killed.process.kill("SIGKILL");
+  await killed.end();
+
+  const next = await open(start());
+  await expect.poll(() => next.name.textContent()).toBe("Mended");
+});
+
 /** Whether a text stands in any file of the user's. It gets there some seconds later. */
 function isOnDisk({ userData }: HostApplication, text: string): boolean {
   const files = readdirSync(userData, { recursive: true, withFileTypes: true });

@@ -1,8 +1,27 @@
 import { expect, it } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { render } from "vitest-browser-react";
+import { requisitions } from "../../messaging";
 import { signIn } from "../connections/testing/sign-in";
 import { CommunicationDebugger } from "./communication-debugger";
+
+it("writes down what came while another workspace was shown", async () => {
+  await signIn();
+  const shown = (place: boolean) => (
+    <div style={{ width: 900, height: 700 }}>
+      {place && <div id="place" style={{ display: "flex", height: 700 }} />}
+      <CommunicationDebugger contentPortalTargetId="place" sidebarPortalTargetId="none" />
+    </div>
+  );
+  const { container, rerender, unmount } = await render(shown(false));
+  for (const isConnected of [false, true]) {
+    await requisitions.execute("socketStateChanged", isConnected);
+  }
+  await rerender(shown(true));
+  const text = () => container.querySelector(".debuggerPane .view-lines")?.textContent;
+  await expect.poll(text).toMatch(/ws.isConnected.=.false;.*ws.isConnected.=.true;/);
+  await unmount();
+});
 
 it("runs what is typed into the console, and opens all scripts of one name", async () => {
   await signIn();

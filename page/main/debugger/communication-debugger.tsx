@@ -30,7 +30,7 @@ import { debuggerDeclarations } from "./declarations";
 import { CommunicationDebuggerEnvironment } from "./script-environment";
 import { referencedScripts, runScript } from "./script-runs";
 import { type ScriptNode, scriptTree } from "./script-tree";
-import { type EntryStyle, shownJson, transcriptOf } from "./transcript";
+import { type EntryStyle, shownJson, type TranscriptEntry, transcriptOf } from "./transcript";
 import "./communication-debugger.css";
 
 interface ScriptTab {
@@ -78,6 +78,11 @@ export class CommunicationDebugger extends Component<
     checkScript: undefined,
   });
   private readonly outputRef = createRef<CodeEditor>();
+  /** What the output does not hold yet. */
+  private printed: TranscriptEntry[] = [];
+  private writing?: ReturnType<typeof setTimeout>;
+  /** Each writing moves all lines that are there, so the next one waits ten times as long as it took. */
+  private pause = 0;
   private readonly lifetime = new Lifetime();
   /** Texts of the backend's scripts by path, read once. */
   private readonly scriptContent = new Map<string, string>();
@@ -109,6 +114,7 @@ export class CommunicationDebugger extends Component<
       }),
       () => {
         scheduler.traceEnabled = false;
+        clearTimeout(this.writing);
         for (const { state } of this.state.tabs) disposeEditorState(state);
         disposeEditorState(this.output);
       },
@@ -119,6 +125,7 @@ export class CommunicationDebugger extends Component<
 
   override componentDidUpdate(): void {
     this.findPlaces();
+    this.writeSoon();
   }
 
   override componentWillUnmount(): void {
@@ -260,7 +267,7 @@ export class CommunicationDebugger extends Component<
               this.forceUpdate();
             }}
           />
-          {commandButtons([clearOutput], this.output)}
+          {commandButtons([clearOutput], this)}
           {toggleDisplayMode && (
             <>
               <span className="expander" />
@@ -348,18 +355,45 @@ export class CommunicationDebugger extends Component<
     this.environment.clearState();
   }
 
+  clearOutput(): void {
+    this.printed = [];
+    this.output.model.setValue("");
+  }
+
   private print(text: string, style: EntryStyle = "plain"): void {
+    this.printed.push({ text, style });
+    this.writeSoon();
+  }
+
+  /** Nobody reads the output while another workspace is shown: it is written when they come back. */
+  private writeSoon(): void {
+    if (this.printed.length === 0 || !this.outputRef.current) return;
+    this.writing ??= setTimeout(() => {
+      this.writing = undefined;
+      const start = performance.now();
+      this.write();
+      this.pause = 10 * (performance.now() - start);
+    }, this.pause);
+  }
+
+  private write(): void {
     const { model } = this.output;
-    if (model.isDisposed()) return;
-    const first = model.getLineCount();
-    const end = { line: first, column: model.getLineMaxColumn(first) };
-    const range = new monaco.Range(end.line, end.column, end.line, end.column);
-    model.applyEdits([{ range, text: `${text}\n` }]);
-    const marks = styles[style];
-    if (marks) {
-      const lines = new monaco.Range(first, 1, Math.max(first, model.getLineCount() - 1), 1);
-      model.deltaDecorations([], [{ range: lines, options: { isWholeLine: true, ...marks } }]);
-    }
+    const entries = this.printed;
+    this.printed = [];
+    let line = model.getLineCount();
+    const column = model.getLineMaxColumn(line);
+    const range = new monaco.Range(line, column, line, column);
+    const text = entries.map((entry) => `${entry.text}\n`).join("");
+    const marked = entries.flatMap((entry) => {
+      const first = line;
+      const last = first + entry.text.split(/\r\n|\r|\n/).length - 1;
+      line = last + 1;
+      const marks = styles[entry.style];
+      const lines = new monaco.Range(first, 1, last, 1);
+      return marks ? [{ range: lines, options: { isWholeLine: true, ...marks } }] : [];
+    });
+    model.applyEdits([{ range, text }]);
+    model.deltaDecorations([], marked);
     this.outputRef.current?.backend?.revealLine(model.getLineCount());
   }
 
@@ -437,17 +471,18 @@ export class CommunicationDebugger extends Component<
   }
 }
 
-const clearOutput: Command<EditorState> = {
+const clearOutput: Command<CommunicationDebugger> = {
   id: "clearOutput",
   title: "Clear Output",
   icon: IconGlyph.ClearAll,
-  run: ({ model }) => model.setValue(""),
+  run: (window) => window.clearOutput(),
 };
 
 const clearScript: Command<EditorState> = {
-  ...clearOutput,
   id: "clearScript",
   title: "Clear Script",
+  icon: IconGlyph.ClearAll,
+  run: ({ model }) => model.setValue(""),
 };
 
 const connectionCommands: ReadonlyArray<Command<CommunicationDebugger>> = [

@@ -44,6 +44,8 @@ export interface DocumentFile {
   /** No count of edits: undoing back to the saved text leads back to its version. */
   readonly version: number;
   savedVersion: number;
+  /** Grows with all that comes to be kept with the text, such as results. */
+  answers?: number;
   /** Of the file that it was read from. */
   format?: TextFormat;
   /** Tells the host which content of the file the text is based on: others can write to it, too. */

@@ -7,6 +7,8 @@ import type { ResultSet } from "./result-set";
 export interface EditHandlers {
   /** Answers nothing when the user has thought better of it. */
   onCommitChanges(set: ResultSet): Promise<CommitResult | undefined>;
+  /** The rows tell now what was applied. */
+  onCommitted?(): void;
   /** Runs the statement again for this page, which may be the one that is shown. Resolves at its end. */
   onResultPageChange(set: ResultSet, page: number): Promise<void>;
 }
@@ -32,6 +34,7 @@ export async function commitEdits(set: ResultSet, handlers: EditHandlers): Promi
       return false;
     }
     await set.keepEdits();
+    handlers.onCommitted?.();
     set.affectedRows = affectedRows;
     void ui.showInformationMessage("Changes committed successfully.");
     return true;

@@ -59,15 +59,14 @@ export abstract class EditorDocument implements OpenDocument {
       savedVersion: model.getAlternativeVersionId(),
       content: () => model.getValue(),
     };
-    const changed = () => place.changed();
-    this.runner = new BlockRunner({ page, changed, ...notebook });
+    this.runner = new BlockRunner({ page, changed: this.noteAnswer, ...notebook });
     this.lifetime.own(
       work.subscribe(() => {
         this.followSession();
-        changed();
+        place.changed();
       }),
       requisitions.register("editorCaretMoved", () => {
-        if (this.editor.current) changed();
+        if (this.editor.current) place.changed();
         return false;
       }),
     );
@@ -173,12 +172,19 @@ export abstract class EditorDocument implements OpenDocument {
 
   noteChange = (): void => this.place.changed();
 
+  private readonly noteAnswer = (): void => {
+    const { file, place } = this;
+    if (file.answers !== undefined) file.answers++;
+    place.changed();
+  };
+
   readonly resultHandlers: ResultHandlers = {
     onPreviewChanges: (set) => {
       const { connection, work } = this.place.page;
       return work.inTurn(() => readEditStatements(connection, set));
     },
     onCommitChanges: (set) => this.commitChanges(set),
+    onCommitted: () => this.noteAnswer(),
     onResultPageChange: async (set, page) => {
       // What may be outdated is read when there is a backend again.
       if (set.isOutdated && !this.connection.backend.hasSession) return;

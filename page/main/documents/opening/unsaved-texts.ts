@@ -36,8 +36,8 @@ const longText = 1_000_000;
 export class UnsavedTexts {
   private readonly owner = uuid();
   private isOwnerKnown = false;
-  /** By document, the version that is on disk and its place there. */
-  private readonly kept = new Map<string, { version: number; place: string }>();
+  /** By document, what is on disk and its place there. */
+  private readonly kept = new Map<string, { state: string; place: string }>();
   private readonly writing = new Set<string>();
   /** What they tell while they end is no news. */
   private readonly closed = new WeakSet<DocumentTab>();
@@ -53,7 +53,7 @@ export class UnsavedTexts {
     const { id } = tab.entry;
     if (!file || this.closed.has(tab) || this.writing.has(id)) return;
     const isSaved = file.version === file.savedVersion;
-    if (isSaved ? !this.kept.has(id) : file.version === this.kept.get(id)?.version) return;
+    if (isSaved ? !this.kept.has(id) : stateOf(file) === this.kept.get(id)?.state) return;
     this.writing.add(id);
     setTimeout(() => void this.keep(tab, page), this.pause);
   }
@@ -89,7 +89,7 @@ export class UnsavedTexts {
     const isEmpty = page.tabs.length === 0;
     for (const { place, ...text } of texts) {
       // From now on it is ours, so that no further page of the connection opens it too.
-      this.kept.set(text.id, { version: 0, place });
+      this.kept.set(text.id, { state: "", place });
       await this.write(place, text);
       try {
         const tab = await open(text);
@@ -158,7 +158,8 @@ export class UnsavedTexts {
     // Closed before its time came.
     if (!this.writing.has(id)) return;
     const file = tab.document.file!;
-    let { version } = file;
+    const { version } = file;
+    let state = stateOf(file);
     try {
       if (version === file.savedVersion) return await this.forget([id]);
       const begin = performance.now();
@@ -166,13 +167,13 @@ export class UnsavedTexts {
       // A notebook with many rows takes its time, which must not be felt while typing.
       this.pause = Math.min(5000, Math.max(1000, 20 * (performance.now() - begin)));
       if (text.length > longText && (await typingRests(file)) !== version) {
-        version = file.version;
+        state = stateOf(file);
         text = await file.content();
       }
       // Closed in the meantime.
       if (!this.writing.has(id)) return;
       const place = this.kept.get(id)?.place ?? textPlaces.newName();
-      this.kept.set(id, { version, place });
+      this.kept.set(id, { state, place });
       const { details } = page.connection;
       await this.write(place, {
         id,
@@ -194,6 +195,8 @@ export class UnsavedTexts {
     }
   }
 }
+
+const stateOf = ({ answers, version }: DocumentFile) => `${version}:${answers}`;
 
 /** Resolves with the version of a text that nobody has changed for a moment, or after ten seconds. */
 async function typingRests(file: DocumentFile): Promise<number> {
