@@ -1,5 +1,6 @@
 import { readdirSync, readFileSync } from "node:fs";
 import { join } from "node:path";
+import type { Page } from "playwright";
 import { expect } from "vitest";
 import { it } from "./client-test";
 import type { HostApplication } from "./host-application";
@@ -125,20 +126,47 @@ it("brings a notebook back with the rows as they were changed last", async ({ st
   const { name, page } = await open(killed);
   await page.getByText("customers", { exact: true }).click({ button: "right" });
   await page.getByText("Select Rows", { exact: true }).click();
-  // As the copy of the notebook writes it, and no table.
-  await expect.poll(() => isOnDisk(killed, '"Hana"')).toBe(true);
+  await expect.poll(() => keptTexts(page)).toContain("Hana");
   await name.dblclick();
   await page.keyboard.press("Control+A");
   await page.keyboard.type("Mended");
   await page.keyboard.press("Enter");
   await page.locator("#applyButton").click();
-  await expect.poll(() => isOnDisk(killed, '"Mended"')).toBe(true);
+  await expect.poll(() => keptTexts(page)).toContain("Mended");
   killed.process.kill("SIGKILL");
   await killed.end();
 
   const next = await open(start());
   await expect.poll(() => next.name.textContent()).toBe("Mended");
 });
+
+/** The copies of unsaved texts: those of notebooks are written in a form that no search finds on disk. */
+function keptTexts(page: Page): Promise<string> {
+  return page.evaluate(async () => {
+    const { storageBuckets } = navigator as unknown as {
+      storageBuckets: {
+        keys(): Promise<string[]>;
+        open(name: string): Promise<{ indexedDB: IDBFactory }>;
+      };
+    };
+    const done = <Result>(request: IDBRequest<Result>) =>
+      new Promise<Result>((resolve, reject) => {
+        request.onsuccess = () => resolve(request.result);
+        request.onerror = () => reject(request.error);
+      });
+    const texts: unknown[] = [];
+    for (const name of await storageBuckets.keys()) {
+      const { indexedDB } = await storageBuckets.open(name);
+      for (const { name: database } of await indexedDB.databases()) {
+        const opened = await done(indexedDB.open(database!));
+        const [store] = opened.objectStoreNames;
+        if (store) texts.push(await done(opened.transaction(store).objectStore(store).getAll()));
+        opened.close();
+      }
+    }
+    return JSON.stringify(texts);
+  });
+}
 
 /** Whether a text stands in any file of the user's. It gets there some seconds later. */
 function isOnDisk({ userData }: HostApplication, text: string): boolean {
