@@ -1,5 +1,5 @@
 import { expect, it } from "vitest";
-import { takeSecrets, unusableOption } from "./connection-secrets";
+import { takeSecrets, unusableOption, unusableSetting } from "./connection-secrets";
 
 it("takes secrets out of a connection, whatever way they came in", () => {
   const { clean, secrets } = takeSecrets({
@@ -53,4 +53,11 @@ it("finds an option that is no text", () => {
   const wrong = [{ dbFile: 5 }, { host: 1 }, { "compression-algorithms": 7 }, { ssh: null }];
   expect(wrong.map(unusableOption)).toEqual(["dbFile", "host", "compression-algorithms", "ssh"]);
   expect(unusableOption({ host: "db", port: 3306, toString: 5 })).toBeUndefined();
+});
+
+it("finds a setting that cannot be shown", () => {
+  const wrong = [{ default_editor: {} }, { badge: 5 }, { ravelinBackup: { backupUser: null } }];
+  expect(wrong.map(unusableSetting)).toEqual(["default_editor", "badge", "ravelinBackup"]);
+  const usable = { defaultEditor: "DB Script", ravelin_backup: { backup_user: "ann" }, mine: {} };
+  expect(unusableSetting(usable)).toBeUndefined();
 });

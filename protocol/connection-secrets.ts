@@ -57,12 +57,22 @@ export function credentialUrl({ host, port, socket, user = "" }: Options): strin
   return `${user}@${host || "localhost"}:${port ?? 3306}`;
 }
 
+const isText = (value: unknown) => ["string", "undefined"].includes(typeof value);
+
 /** An option that is no text though it has to be one. */
 export function unusableOption(options: object): string | undefined {
-  const isText = (value: unknown) => ["string", "undefined"].includes(typeof value);
   const isWrong = ([name, value]: [string, unknown]) =>
     Object.hasOwn(knownOptions, name) && knownOptions[name] !== "other" && !isText(value);
   return Object.entries(options).find(isWrong)?.[0];
+}
+
+/** A setting that the pages could not show. Both forms of a name count here, too. */
+export function unusableSetting(settings: object): string | undefined {
+  const isWrong = ([name, value]: [string, unknown]) => {
+    if (/^(badge|default_?editor)$/i.test(name)) return !isText(value);
+    return /^ravelin_?backup$/i.test(name) && !Object.values(Object(value)).every(isText);
+  };
+  return Object.entries(settings).find(isWrong)?.[0];
 }
 
 /** Its end is the last "@": it may hold any sign, an "@" as well. */

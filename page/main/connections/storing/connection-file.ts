@@ -1,4 +1,8 @@
-import { takeSecrets, unusableOption } from "../../../../protocol/connection-secrets";
+import {
+  takeSecrets,
+  unusableOption,
+  unusableSetting,
+} from "../../../../protocol/connection-secrets";
 import { type ConnectionDetails, DBType } from "../../../base";
 import { sanitizeTags, type TagDefinitions } from "../tags/tag-definitions";
 
@@ -72,7 +76,9 @@ function importedConnection(exported: Record<string, unknown>, root: string): Co
   }
   const unusable = unusableOption(options);
   if (unusable) throw invalidFile(`The option "${unusable}" of "${caption}" is no text.`);
-  if (!areSettings(settings)) throw invalidFile(`The settings of "${caption}" cannot be used.`);
+  if (Array.isArray(settings) || unusableSetting(recordOf(settings ?? {}))) {
+    throw invalidFile(`The settings of "${caption}" cannot be used.`);
+  }
   return {
     id: -1,
     index: -1,
@@ -84,16 +90,9 @@ function importedConnection(exported: Record<string, unknown>, root: string): Co
     folderPath: resolveImportedFolderPath(root, typeof folderPath === "string" ? folderPath : "/"),
     useSSH: exported.useSSH as boolean | undefined,
     useQUOR: exported.useQUOR as boolean | undefined,
-    settings: settings ?? undefined,
+    settings: (settings ?? undefined) as ConnectionDetails["settings"],
     tags: Array.isArray(tags) ? tags.filter((tag) => typeof tag === "string") : undefined,
   };
-}
-
-/** The pages show these two as they are. */
-function areSettings(value: unknown): value is ConnectionDetails["settings"] | null {
-  const isText = (one: unknown) => ["string", "undefined"].includes(typeof one);
-  const { badge, defaultEditor } = recordOf(value ?? {});
-  return !Array.isArray(value) && isText(badge) && isText(defaultEditor);
 }
 
 function recordOf(value: unknown): Record<string, unknown> {
