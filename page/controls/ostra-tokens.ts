@@ -11,7 +11,13 @@ export async function ostraTokens() {
   const { root, string } = language.tokenizer;
   const rules: Record<string, languages.IMonarchLanguageRule[]> = {
     ...language.tokenizer,
-    root: [[/`/, "identifier", "@name"], [/"/, "string", "@doubleQuoted"], ...root],
+    root: [
+      [/`/, "identifier", "@name"],
+      [/"/, "string", "@doubleQuoted"],
+      // These are functions only with brackets behind them.
+      [/(?:replace|left|right)\b(?![$#@]|\s*\()/i, "keyword"],
+      ...root,
+    ],
     string: [[/(?:[^'\\]|\\.)+/, "string"], ...string.slice(1)],
     doubleQuoted: [
       [/(?:[^"\\]|\\.|"")+/, "string"],

@@ -53,6 +53,16 @@ it.each([
   expect(await scopes(text)).toEqual(expected);
 });
 
+it.each([
+  ["INSERT INTO t VALUES (1) ON DUPLICATE KEY UPDATE a = VALUES(a)", ["VALUES"]],
+  ["REPLACE INTO t (a) VALUES (REPLACE(b, 1, 2), INSERT (b, 1, 2, 3))", ["REPLACE", "INSERT"]],
+  ["CREATE SCHEMA s; DROP DATABASE s; SELECT SCHEMA(), CURRENT_USER", ["SCHEMA", "CURRENT_USER"]],
+  ["SELECT LEFT(a, 1) FROM t LEFT JOIN u USING (a)", ["LEFT"]],
+])("tells the functions in %s from words of statements", async (text, functions) => {
+  const found = (await scopes(text)).filter((one) => one.endsWith("support.function"));
+  expect(found.map((one) => one.split(" ")[0])).toEqual(functions);
+});
+
 it("takes a text in double quotes for a name where it is one", async () => {
   expect(await scopes('"a"', "ANSI_QUOTES")).toEqual(['"a" identifier']);
 });

@@ -4,7 +4,12 @@ import type { ScopedToken } from "../common/language-service";
 import * as Tokens from "./generated/tokens";
 import type { OstraBaseLexer } from "./ostra-base-lexer";
 import { variableScopes } from "./quick-info";
-import { isKeyword, type ServerVersion, versionFromNumber } from "./server-versions";
+import {
+  isKeyword,
+  isReservedKeyword,
+  type ServerVersion,
+  versionFromNumber,
+} from "./server-versions";
 
 const variable = "variable.predefined";
 
@@ -23,6 +28,9 @@ const scopes = new Map([
   [Tokens.INVALID_INPUT, "invalid"],
 ]);
 
+/** Of the reserved words that name functions, these need no brackets. The others also begin statements and clauses. */
+const callableAlone = /^(?:current|local|utc)_?(?:date|time|timestamp|user)$/i;
+
 /** Says what the tokens of a statement are, blanks left out. The lexer that read them knows its version. */
 export function scopeTokens(
   tokens: readonly Token[],
@@ -36,9 +44,17 @@ export function scopeTokens(
   let isBehindVariable = false;
   // Whether the word is a variable's name, as in "@@GLOBAL.version".
   let isInVariable = false;
-  for (const token of tokens) {
-    if (token.type === Tokens.WHITESPACE || token.type < 0) continue;
-    let type = scopeOf(token, lexer, version, (word) => tables?.find(word, isInVariable));
+  const visible = tokens.filter(({ type }) => type !== Tokens.WHITESPACE && type >= 0);
+  for (const [index, token] of visible.entries()) {
+    const isCall = () => {
+      const before = visible[index - 1]?.type;
+      const isBehindName = before === Tokens.CLOSE_PAR_SYMBOL || lexer.isIdentifier(before);
+      return visible[index + 1]?.type === Tokens.OPEN_PAR_SYMBOL && !isBehindName;
+    };
+    let type = scopeOf(token, lexer, version, (word) => {
+      const isOwnWord = isReservedKeyword(word, version) && !callableAlone.test(word);
+      return isInVariable || !isOwnWord || isCall() ? tables?.find(word, isInVariable) : undefined;
+    });
     isInVariable =
       token.type === Tokens.AT_AT_SIGN_SYMBOL ||
       (isInVariable && (token.type === Tokens.DOT_SYMBOL || variableScopes.has(token.type)));
