@@ -137,12 +137,19 @@ export async function userStatement(metadata: RestMetadata, id: string): Promise
   );
 }
 
-export async function roleStatement(metadata: RestMetadata, id: string): Promise<string> {
+/** Behind a service, a role that is there already stays as it is, and knows no roles of other services. */
+export async function roleStatement(
+  metadata: RestMetadata,
+  id: string,
+  behindServiceId?: string,
+): Promise<string> {
   const role = await metadata.get("role", id);
   const parent = await linked(metadata, "role", role.parent_id);
   const service = await linked(metadata, "service", role.service_id);
-  return statement(`CREATE OR REPLACE REST ROLE ${quoted(String(role.caption))}`, [
-    parent ? `EXTENDS ${quoted(String(parent.caption))}` : undefined,
+  const isKnown = !(behindServiceId && parent?.service_id) || parent.service_id === behindServiceId;
+  const head = behindServiceId ? "CREATE REST ROLE IF NOT EXISTS" : "CREATE OR REPLACE REST ROLE";
+  return statement(`${head} ${quoted(String(role.caption))}`, [
+    parent && isKnown ? `EXTENDS ${quoted(String(parent.caption))}` : undefined,
     service ? `ON SERVICE ${pathText(servicePath(service))}` : undefined,
     word("COMMENT", role.description),
     record("OPTIONS", role.options),

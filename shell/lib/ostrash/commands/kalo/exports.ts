@@ -5,6 +5,7 @@ import { CommandArguments, isRecord } from "../../arguments";
 import { userFile, writeWhole } from "../../files";
 import type { MetadataRow, RestMetadata } from "../../rest/metadata/metadata";
 import { projectFile, readProject, writeProject } from "../../rest/project-files";
+import { serviceRoleStatements } from "../../rest/role-statements";
 import {
   authAppStatement,
   contentFileStatement,
@@ -45,12 +46,15 @@ export const exports: CommandFamily = {
   ...statementCommands("content_file", contentFileStatement),
   ...statementCommands("auth_app", authAppStatement),
   ...statementCommands("user", userStatement),
-  ...statementCommands("role", roleStatement),
+  ...statementCommands("role", (metadata, id) => roleStatement(metadata, id)),
   "dump.service_sql_script": reading(async (metadata, args) => {
     const path = newFile(args);
     const service = await serviceNamed(metadata, args.text("service"));
-    const endpoints = args.text("endpoints") as Endpoints;
-    const text = `${await serviceStatement(metadata, service.id, endpoints || "none")}\n`;
+    const endpoints = (args.text("endpoints") || "none") as Endpoints;
+    const statements = [await serviceStatement(metadata, service.id, endpoints)];
+    // What is allowed on endpoints needs them.
+    if (endpoints !== "none") statements.push(...(await serviceRoleStatements(metadata, service)));
+    const text = `${statements.join("\n\n")}\n`;
     const isZip = Boolean(args.any("zip"));
     const name = `${basename(path, extname(path))}.sql`;
     writeWhole(path, isZip ? zip(new Map([[name, Buffer.from(text)]])) : text, userFile);

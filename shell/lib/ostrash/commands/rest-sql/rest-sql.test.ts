@@ -273,6 +273,41 @@ it("lets users do what their roles allow", async () => {
   }
 });
 
+it("gives a dumped service back with its roles and what they may do there, but nowhere else", async () => {
+  const folder = mkdtempSync(join(tmpdir(), "rest-"));
+  const file = join(folder, "desk.sql");
+  const places = ["/shop OBJECT /orders", "/shop OBJECT /gone"];
+  await run(
+    "CREATE REST SERVICE /desk",
+    "CREATE REST SERVICE /desk2",
+    "CREATE REST SCHEMA /shop ON SERVICE /desk FROM shop",
+    "CREATE REST VIEW /orders ON SERVICE /desk SCHEMA /shop AS shop.orders",
+    "CREATE REST VIEW /gone ON SERVICE /desk SCHEMA /shop AS shop.customers",
+    "CREATE REST ROLE elsewhere ON SERVICE /desk2",
+    "CREATE REST ROLE looker EXTENDS elsewhere",
+    `CREATE REST ROLE "front ""desk""" EXTENDS looker ON SERVICE /desk COMMENT 'Sells'`,
+    "GRANT REST READ ON SERVICE /desk* TO looker",
+    "GRANT REST READ ON SERVICE /desk2 TO elsewhere",
+    ...places.map((place) => `GRANT REST UPDATE ON SERVICE /desk SCHEMA ${place} TO looker`),
+    "DROP REST VIEW /gone FROM SERVICE /desk SCHEMA /shop",
+    `DUMP REST SERVICE /desk AS SCRIPT INCLUDING SCHEMA ENDPOINTS TO '${file}'`,
+    "DROP REST SERVICE /desk",
+    "DROP REST ROLE looker",
+    `LOAD REST SERVICE AS /counter FROM '${file}'`,
+  );
+  rmSync(folder, { recursive: true });
+  expect(await run("SHOW REST ROLES FROM SERVICE /counter")).toEqual(
+    expect.arrayContaining([
+      ["looker", null, null, null],
+      ['front "desk"', "looker", expect.stringContaining("/counter"), "Sells"],
+    ]),
+  );
+  expect(await run("SHOW REST GRANTS FOR looker")).toEqual([
+    ["GRANT REST READ ON SERVICE /counter TO `looker`;"],
+    ["GRANT REST UPDATE ON SERVICE /counter SCHEMA /shop OBJECT /orders TO `looker`;"],
+  ]);
+});
+
 it("opens to others only what is open to the one who publishes it", async () => {
   await run(
     "CREATE USER rita",

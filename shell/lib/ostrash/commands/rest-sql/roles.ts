@@ -1,7 +1,6 @@
-import { quotedName } from "../../../../../protocol/quoted-names";
-import { pathText } from "../../../../../protocol/rest-statement";
 import { loginName } from "../../rest/login-name";
 import { fullAccess, operations } from "../../rest/privileges";
+import { grantStatements } from "../../rest/role-statements";
 import { clausesOf, readClauses, withClauses } from "./clauses";
 import { type Definition, put, type Work } from "./definition";
 import { type Found, findApp, findUser, missing, type Place } from "./place";
@@ -168,20 +167,9 @@ const showGrants: Show = (reader) => {
     const { caption, id } = await getRole(place, choice);
     const all: Found[] =
       id === fullAccess
-        ? operations.map((operation) => ({ operation, service_path: "/*" }))
+        ? operations.map((operation) => ({ id, operation, service_path: "/*" }))
         : await place.run("list.role_privileges", { role_id: id });
-    const granted = new Map<string, string[]>();
-    for (const one of all) {
-      const parts = ["service", "schema", "object"].flatMap((part) =>
-        one[`${part}_path`] ? [`${part.toUpperCase()} ${pathText(one[`${part}_path`])}`] : [],
-      );
-      const target = parts.join(" ");
-      granted.set(target, [...(granted.get(target) ?? []), one.operation]);
-    }
-    const name = quotedName(caption);
-    const rows = Array.from(granted, ([target, names]) => [
-      `GRANT REST ${names.join(", ")} ON ${target} TO ${name};`,
-    ]);
+    const rows = grantStatements(all, caption).map((text) => [text]);
     return { names: [`REST grants for ${caption}`], rows };
   };
 };
