@@ -31,6 +31,8 @@ export default defineConfig({
           // One kind after the other: each takes the whole machine.
           sequence: { groupOrder: 0 },
           include: ["{protocol,windowing,src,page,shell,scripts}/**/*.test.ts"],
+          // Node.js reads the editor's compiler in a second. Taken apart first, it costs twenty.
+          server: { deps: { external: [/monaco-editor.*typescript\/lib\//] } },
           ...patient,
         },
       },

@@ -11,7 +11,7 @@ import {
 import { request } from "node:http";
 import { tmpdir } from "node:os";
 import { basename, dirname, join, resolve } from "node:path";
-import { afterAll, beforeAll, expect, it, vi } from "vitest";
+import { afterAll, beforeAll, expect, it } from "vitest";
 import type { BackendClient, TestConnection } from "../../testing";
 import { sdkRuntime } from "../sdk-runtime";
 import { startShopService } from "../testing/shop-service";
@@ -856,7 +856,14 @@ async function problemsForOthers(program: string): Promise<string[]> {
   const { libFileMap } = await import(/* @vite-ignore */ `${monaco}/lib.js`);
   const textOf = (name: string): string | undefined =>
     libFileMap[basename(name)] ?? (existsSync(name) ? readFileSync(name, "utf8") : undefined);
-  const options = { strict: true, noEmit: true, target: 99, module: 99, moduleResolution: 100 };
+  const options = {
+    strict: true,
+    noEmit: true,
+    skipLibCheck: true,
+    target: 99,
+    module: 99,
+    moduleResolution: 100,
+  };
   const host = {
     getSourceFile: (name: string, target: number) =>
       textOf(name) && ts.createSourceFile(name, textOf(name), target),
@@ -914,8 +921,6 @@ it("offers code with a class for each published table", async () => {
   expect(stdout).toBe("");
   expect(await problemsForOthers(program)).toEqual([]);
   const { ApiService } = await import(/* @vite-ignore */ join(directory, "Api.ts"));
-  // Clients wait only seconds, which the first session can take on a busy machine.
-  vi.spyOn(AbortSignal, "timeout").mockReturnValue(new AbortController().signal);
   const service = new ApiService();
   await service.authenticate({ app: "KALO", username: "eve", password: "Käse 7" });
   const { authors } = service.shop;
