@@ -1,12 +1,14 @@
 import { EngineError } from "../../engine";
 import { serverError } from "../errors";
 import type { Change, Expression, Query, Target, Value } from "../reading/syntax";
+import { lastNumber } from "../session/auto-values";
 import { toBindings } from "../session/connection";
-import { serverFailure } from "../session/failures";
+import { serverFailure, usedUp } from "../session/failures";
 import { fromSqlite } from "../session/natives";
 import type { Run, ServerSession } from "../session/server-session";
 import { isSystemSchema } from "../storage/schemas";
 import {
+  rowNumberColumn,
   type TranslatedChange,
   translateDelete,
   translateInsert,
@@ -15,10 +17,10 @@ import {
 import { condition, expression } from "../translating/expressions";
 import { translateQuery } from "../translating/queries";
 import { type OutputColumn, Scope } from "../translating/scope";
-import { quoteText, type Translation } from "../translating/translation";
+import type { Translation } from "../translating/translation";
 import { type ColumnType, filledLength } from "../types/column-type";
 import { resultColumn, valueReader } from "../types/result-columns";
-import { storedValue } from "../types/store";
+import { largestStored, storedValue } from "../types/store";
 import { attempt, type Changed, changeIgnoring, none } from "./ignored-rows";
 import { requireWriter } from "./needs";
 
@@ -249,6 +251,7 @@ function requireKey(session: ServerSession, change: TranslatedChange, t: Transla
 
 /** A row counts twice when it was updated instead of inserted. */
 function changeOnce(session: ServerSession, change: TranslatedChange, t: Translation): number {
+  checkCounter(session, change);
   const first = firstNumber(session, change);
   const { changes, lastInsertRowid } = change.ignoring
     ? changeIgnoring(session, change, t)
@@ -269,17 +272,20 @@ function changeOnce(session: ServerSession, change: TranslatedChange, t: Transla
   return change.writesAll ? changed : changes + updated.count - 2 * updated.unchanged;
 }
 
+/** SQLite would say that the disk is full, and take back all that the transaction has done. */
+function checkCounter({ connection }: ServerSession, { generatesId, table }: TranslatedChange) {
+  const column = generatesId ? rowNumberColumn(table.definition) : undefined;
+  if (column?.type.name !== "bigint" || !column.autoIncrement) return;
+  if (lastNumber(connection, table) === largestStored) throw usedUp(table.definition);
+}
+
 /** The first number that the server will give, where it cannot be told from the last one. */
 function firstNumber(
   { connection }: ServerSession,
-  { generatesId, highestGiven, table: { definition, schema } }: TranslatedChange,
+  { generatesId, highestGiven, table }: TranslatedChange,
 ): bigint | undefined {
   if (!generatesId || highestGiven === undefined) return undefined;
-  const [file, name] = definition.temporary
-    ? ["temp", `${schema}.${definition.name}`]
-    : [connection.schemas.attach(schema), definition.name];
-  const counter = `SELECT seq FROM ${file}.sqlite_sequence WHERE name = ${quoteText(name)}`;
-  const last = BigInt((connection.values(counter)[0] as number) ?? 0);
+  const last = lastNumber(connection, table);
   return (last > highestGiven ? last : highestGiven) + 1n;
 }
 
@@ -289,18 +295,19 @@ function firstNumber(
  */
 function changeInOrder(session: ServerSession, change: TranslatedChange, t: Translation) {
   const { connection } = session;
-  const { keep } = change.ordered!;
+  const { isInTurn, keep } = change.ordered!;
   if (keep) connection.keep(keep, t.bindings);
   // Triggers see the rows in their order.
-  else if (!change.writesAll) {
+  else if (!change.writesAll && !isInTurn) {
     const all = attempt(session, () => connection.change(change, t.bindings));
     if (!("refusal" in all)) return all;
     if (all.refusal.code !== serverError("duplicateEntry").code) throw all.refusal;
   }
-  const { clear, rows, sql } = change.ordered!;
+  const { clear, finish, rows, sql } = change.ordered!;
   const result: Changed = { ...none };
   for (const row of connection.values(rows, t.bindings)) {
     const bindings = { ...t.bindings, row };
+    if (finish) connection.change({ ...change, sql: finish }, bindings);
     if (clear) connection.change({ ...change, sql: clear }, bindings);
     const one = connection.change({ ...change, sql }, bindings);
     result.changes += one.changes;

@@ -37,7 +37,7 @@ export function changeIgnoring(
   t: Translation,
 ): Changed {
   const { autoValues, connection, warnings } = session;
-  const { candidates, isOrdered, keep, rows, sql, silent } = change.ignoring!;
+  const { candidates, finish, isOrdered, keep, rows, sql, silent } = change.ignoring!;
   const { schema, definition } = change.table;
   const hasTriggers = triggersOf(t, schema, definition).length > 0;
   if (!isOrdered) {
@@ -86,7 +86,11 @@ export function changeIgnoring(
   };
   const numbers = connection.values(rows, t.bindings);
   const parts = isOrdered ? numbers.map((number) => [number]) : numbers.length > 0 ? [numbers] : [];
-  const result = parts.map(changeRows).reduce(together, none);
+  const changePart = (part: Value[]) => {
+    if (finish) connection.change({ ...change, sql: finish }, { ...t.bindings, row: part[0] });
+    return changeRows(part);
+  };
+  const result = parts.map(changePart).reduce(together, none);
   if (keep) connection.run(`DROP TABLE ${keep.table}`);
   return result;
 }

@@ -259,6 +259,37 @@ describe("a trigger", () => {
     ]);
   });
 
+  it("counts in a user's variable while it makes new rows", () => {
+    client.run("CREATE TABLE queue (id INT PRIMARY KEY, place INT, note VARCHAR(9))");
+    client.run(`CREATE TRIGGER counting BEFORE INSERT ON queue FOR EACH ROW BEGIN
+      SET @place = @place + 1; SET NEW.place = @place;
+      IF @place > 1 THEN SET @last = NEW.id, NEW.note = CONCAT('after ', @place - 1); END IF;
+    END`);
+    client.run("SET @place = 0");
+    client.run("INSERT INTO queue (id) VALUES (5), (6), (7)");
+    client.run("REPLACE INTO queue (id) VALUES (5), (6)");
+    expect(client.rows("SELECT place, note FROM queue")).toEqual([
+      [4, "after 3"],
+      [5, "after 4"],
+      [3, "after 2"],
+    ]);
+    expect(client.rows("SELECT @place, @last")).toEqual([[5, 6]]);
+  });
+
+  it.each([
+    ["UPDATE counter SET n = n + 1; SET NEW.n = (SELECT n FROM counter)"],
+    ["INSERT INTO counter VALUES (NEW.n); SET NEW.n = 9"],
+    ["IF NEW.n > 9 THEN SET NEW.n = 9; INSERT INTO counter VALUES (1); END IF"],
+    ["SET NEW.n = 9; INSERT INTO counter VALUES (NEW.n)", "no error"],
+    ["IF NEW.n > 9 THEN SET NEW.id = 9; INSERT INTO counter VALUES (1); END IF", "no error"],
+  ])("refuses what would come in another order: %s", (steps, answer = "1235") => {
+    client.run("CREATE TABLE counter (n INT)");
+    client.run("CREATE TABLE numbered (id INT, n INT)");
+    const create = "CREATE TRIGGER numbering BEFORE INSERT ON numbered FOR EACH ROW";
+    expect(client.error(`${create} BEGIN ${steps}; END`)).toContain(answer);
+    client.run("DROP TABLE counter, numbered");
+  });
+
   it("replaces no row that a trigger's own INSERT finds", () => {
     client.run("CREATE TABLE kept (id INT PRIMARY KEY, n INT)");
     client.run("CREATE TABLE source (id INT PRIMARY KEY, name VARCHAR(9) UNIQUE, n INT)");

@@ -2,7 +2,6 @@ import { EngineError } from "../../engine";
 import { serverError } from "../errors";
 import { type ProgramStatement, readProgramStatement } from "../reading/programs";
 import type { Statement } from "../reading/statement";
-import type { ObjectName } from "../reading/syntax";
 import type { ServerSession } from "../session/server-session";
 import { translateDelete, translateInsert, translateUpdate } from "../translating/changes";
 import { expression } from "../translating/expressions";
@@ -18,6 +17,7 @@ import { tableColumns } from "../translating/queries";
 import { nameKey, Scope, sameName } from "../translating/scope";
 import { quoteName, quoteText, type Translation } from "../translating/translation";
 import type { TableDefinition, TriggerDefinition } from "../types/definitions";
+import { canBeginWithRow, writtenBy } from "./trigger-order";
 
 interface Step {
   /** Conditions under which the step runs, as SQL. */
@@ -186,6 +186,7 @@ function triggerTexts(
     if (changesRow && (trigger.timing === "AFTER" || trigger.event === "DELETE")) {
       throw serverError("newRowFixed", `${trigger.timing} ${trigger.event}`);
     }
+    if (changesRow) checkOrder(t, schema, table, trigger);
     for (const step of stepsOf(t, scope, table, body, [], changesRow)) {
       const group = groups.at(-1);
       if (group?.[0].when.join() === step.when.join()) {
@@ -201,6 +202,28 @@ function triggerTexts(
   } finally {
     t.outer = undefined;
     t.trigger = undefined;
+  }
+}
+
+/** Refuses to set the new row by or after what the triggers do before: SQLite has it ready by then. */
+function checkOrder(
+  t: Translation,
+  schema: string,
+  table: TableDefinition,
+  { event, name }: TriggerDefinition,
+): void {
+  const all = triggersOf(t, schema, table).filter(
+    (one) => one.timing === "BEFORE" && one.event === event,
+  );
+  const bodies = all.slice(0, all.findIndex((one) => one.name === name) + 1).map(({ body }) => {
+    const node = t.around.parse(body, readProgramStatement);
+    return { node, changesRow: columnsSet(node).length > 0 };
+  });
+  if (!canBeginWithRow(bodies, event)) {
+    throw serverError(
+      "notSupported",
+      "BEFORE triggers that set a column after reading it, or by what they have written",
+    );
   }
 }
 
@@ -267,7 +290,7 @@ function stepsOf(
       const target = writtenBy(node.statement);
       const isElsewhere = target?.schema && !sameName(target.schema, t.currentSchema);
       if (!target || isElsewhere || !sameName(target.name, table.name)) {
-        return stepsOfStatement(t, scope, node.statement, when);
+        return stepsOfStatement(t, scope, node.statement, when, changesRow);
       }
       return [refusal(serverError("usedByStatement", table.name), when)];
     }
@@ -276,18 +299,12 @@ function stepsOf(
   }
 }
 
-/** The table that a statement writes to, if there is a single one. */
-function writtenBy(statement: Statement): ObjectName | undefined {
-  if (statement.kind === "insert") return statement.table;
-  const isChange = statement.kind === "update" || statement.kind === "delete";
-  return isChange && statement.source.kind === "table" ? statement.source : undefined;
-}
-
 function stepsOfStatement(
   t: Translation,
   scope: Scope,
   statement: Statement,
   when: string[],
+  changesRow: boolean,
 ): Step[] {
   switch (statement.kind) {
     case "insert":
@@ -299,6 +316,7 @@ function stepsOfStatement(
     case "set":
       return statement.items.flatMap((item) => {
         if (newColumn(item).length > 0) return [];
+        if (changesRow && item.kind === "variable" && t.trigger!.event === "INSERT") return [];
         if (item.kind !== "variable") {
           throw serverError(
             "notSupported",

@@ -4,6 +4,7 @@ import { counterEnd } from "../storage/table-text";
 import type { TranslatedChange } from "../translating/changes";
 import { sameName } from "../translating/scope";
 import type { TableDefinition } from "../types/definitions";
+import { largestStored } from "../types/store";
 
 interface SqliteFailure extends Error {
   code: string;
@@ -165,6 +166,10 @@ function duplicate(description: string, { table, entry }: Refusal): EngineError 
   );
   return duplicateEntry(index ? "" : entry(columns), table, key?.name ?? "PRIMARY");
 }
+
+/** A counter that has come to its end gives out its last number again. */
+export const usedUp = (table: TableDefinition) =>
+  duplicateEntry(String(largestStored), table, "PRIMARY");
 
 const duplicateEntry = (value: string, table: TableDefinition | undefined, key: string) =>
   serverError("duplicateEntry", value, `${table?.name ?? ""}.${key}`);

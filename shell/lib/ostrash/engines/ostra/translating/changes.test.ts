@@ -539,6 +539,31 @@ it.each(["INT", "CHAR(1)"])(
   },
 );
 
+it.each([
+  ["n = (@v := @v + 1) ORDER BY id DESC", "3 10,2 20,1 30", 3],
+  ["n = (@v := @v + 1), price = n * 2 ORDER BY id", "1 2,2 4,3 6", 3],
+  ["n = (@v := n), n = price, price = @v", "10 5,20 6,30 7", 7],
+])("works out each row's variables once and in order: %s", (sets, rows, last) => {
+  client.run("UPDATE t SET n = id + 4, price = id * 10");
+  client.run("SET @v = 0");
+  expect(client.run(`UPDATE t SET ${sets}`)).toBe(3);
+  expect(client.value("SELECT GROUP_CONCAT(n, ' ', ROUND(price) ORDER BY id) FROM t")).toBe(rows);
+  expect(client.value("SELECT @v")).toBe(last);
+});
+
+it.each([
+  ["BIGINT", "PRIMARY KEY", "9223372036854775807"],
+  ["BIGINT UNSIGNED", "UNIQUE", "18446744073709551615"],
+  ["TINYINT", "UNIQUE", "127"],
+])("refuses a row when the numbers of %s %s have come to their end", (type, key, last) => {
+  client.run(`CREATE TABLE u (id ${type} AUTO_INCREMENT ${key}, n INT)`);
+  client.run("BEGIN");
+  client.run(`INSERT INTO u VALUES (${last}, 1)`);
+  expect(client.error("INSERT INTO u (n) VALUES (2)")).toMatch(`1062: Duplicate entry '${last}'`);
+  client.run("COMMIT");
+  expect(client.rows("SELECT n FROM u")).toEqual([[1]]);
+});
+
 it("counts on from the numbers that a statement gives itself, beside the primary key", () => {
   client.run("CREATE TABLE u (id BIGINT UNSIGNED AUTO_INCREMENT UNIQUE, n INT)");
   expect(client.run("INSERT IGNORE INTO u VALUES (1, 1), (NULL, 2), (7, 3), (NULL, 4)")).toBe(4);

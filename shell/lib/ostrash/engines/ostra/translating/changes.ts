@@ -11,6 +11,7 @@ import type {
 import { familyOf } from "../types/column-type";
 import type { ColumnDefinition, KeyDefinition, TableDefinition } from "../types/definitions";
 import { defaultOf, stored } from "./column-values";
+import { setsVariable } from "./expression-tree";
 import { condition, expression } from "./expressions";
 import { type RowTriggers, rowTriggers, triggersOf } from "./new-rows";
 import {
@@ -23,7 +24,14 @@ import {
 } from "./queries";
 import { columnSql, type OutputColumn, Scope, type Source, sameName } from "./scope";
 import { shown } from "./stamps";
-import { type FoundTable, type Piece, quoteName, type Translation } from "./translation";
+import {
+  type FoundTable,
+  leavesVariable,
+  type Piece,
+  quoteName,
+  quoteText,
+  type Translation,
+} from "./translation";
 
 /** A change in SQLite's SQL. */
 export interface TranslatedChange {
@@ -42,8 +50,12 @@ export interface TranslatedChange {
   /** Finds the rows of a change in its order, and changes the one bound as `row`. */
   ordered?: {
     rows: string;
+    /** Takes the row through triggers that read what the rows before have left. */
+    finish?: string;
     sql: string;
-    /** Set for new rows, which can only come one after the other. */
+    /** The rows can only be changed one after the other. */
+    isInTurn?: boolean;
+    /** Set for new rows. */
     keep?: KeptRows;
     /** Makes room for the row. */
     clear?: string;
@@ -65,6 +77,8 @@ interface IgnoringChange {
   keep?: KeptRows;
   /** Finds the numbers of all rows, in their order. */
   rows: string;
+  /** As in `ordered`. */
+  finish?: string;
   /** Changes the rows whose numbers are bound as `rows`. */
   sql: string;
   /** Does the same and says nothing of rows that a key refuses. */
@@ -170,14 +184,15 @@ export function translateInsert(t: Translation, insert: Insert): TranslatedChang
     triggersOf(t, table.schema, definition).length > 0 &&
     definition.keys.every((key) => !key.unique || hasGivenParts(definition, key));
   const conflict = clears ? "" : insert.replace ? "OR REPLACE " : isSilent ? "OR IGNORE " : "";
-  const readsOthers = inserted?.readsTables && !t.lasting && insert.rows?.length !== 1;
+  const readsOthers = inserted?.readsOthers && !t.lasting && insert.rows?.length !== 1;
   const isByRow = clears || readsOthers;
   const keep = keptNewRows(readsOthers ? givenRows : rows, names.length);
   /** The kept rows with such numbers. */
-  const chosen = (numbers: string) => {
-    const query = `SELECT ${keep.names} FROM ${keep.table} WHERE rowid IN ${numbers}`;
-    return readsOthers ? triggers!.insert(columns, query).sql : query;
-  };
+  const chosen = (numbers: string) =>
+    `SELECT ${keep.names} FROM ${keep.table} WHERE rowid IN ${numbers}`;
+  const finish = readsOthers
+    ? `UPDATE ${keep.table} SET (${keep.names}) = (${triggers!.insert(columns, chosen("($row)")).sql}) WHERE rowid = $row`
+    : undefined;
   return {
     table,
     generatesId: t.generatesId,
@@ -188,6 +203,7 @@ export function translateInsert(t: Translation, insert: Insert): TranslatedChang
       ? {
           keep,
           rows: keep.numbers,
+          finish,
           clear: clears ? clearing(table, names, chosen("($row)")) : undefined,
           sql: inserting(chosen("($row)"), conflict),
         }
@@ -197,6 +213,7 @@ export function translateInsert(t: Translation, insert: Insert): TranslatedChang
         ? {
             keep,
             rows: keep.numbers,
+            finish,
             sql: inserting(chosen(boundRows)),
             silent: inserting(chosen(boundRows), "OR IGNORE "),
             candidates: { columns: names, sql: chosen(boundRows) },
@@ -288,7 +305,7 @@ function noteGiven(t: Translation, value: Value): void {
 function autoValue(t: Translation, table: Target, column: ColumnDefinition, piece: Piece): string {
   const isRowNumber = rowNumberColumn(table.definition) === column;
   const given = stored(t, piece, column, 1);
-  const counter = () => String(t.autoCounter(table, column.name));
+  const counter = () => String(t.autoCounter(table, column));
   if (piece.constant !== undefined && !asksForNumber(t, piece.constant)) {
     if (isRowNumber) noteGiven(t, piece.constant);
     // The numbers of the rows after it go on from there.
@@ -350,10 +367,12 @@ function onDuplicate(t: Translation, table: Target, insert: Insert): string {
   }
   for (const read of sourcesRead(t, table, insert)) scope.add(read, "excluded");
   scope.preferred = source;
-  const { sets, changed } = assignments(t, scope, source, table, insert.onDuplicate!);
+  const assigned = assignments(t, scope, source, table, insert.onDuplicate!);
+  const { sets, changed } = assigned;
   const updating = (filter: string) =>
     conflicts(table.definition)
-      .map((target) => ` ON CONFLICT${target} DO UPDATE SET ${sets.join(", ")} WHERE ${filter}`)
+      .map((target) => ` ON CONFLICT${target} DO UPDATE SET ${sets.join(", ")}`)
+      .map((sql) => `${sql} WHERE ${afterSteps(assigned, filter)}`)
       .join("");
   if (t.lasting) return updating(changed);
   const counted = table.definition.columns.find((column) => column.autoIncrement);
@@ -420,7 +439,19 @@ interface Assigned {
   readsTables: boolean;
   /** What is assigned, by the names of the columns. */
   values: Map<string, Piece>;
+  /** What is worked out before, each once and in this order. */
+  steps?: string[];
 }
+
+/** Whether it matters how often and in which order values are worked out. */
+const areInTurn = (t: Translation, nodes: Assignment[]) =>
+  !t.lasting && nodes.some(({ value }) => setsVariable(value));
+
+const afterSteps = ({ steps = [] }: Assigned, filter: string) =>
+  steps.reduceRight(
+    (rest, step) => `CASE WHEN iif(${step} IS NULL, true, true) THEN ${rest} END`,
+    filter,
+  );
 
 function assignments(
   t: Translation,
@@ -431,15 +462,19 @@ function assignments(
 ): Assigned {
   const triggers = rowTriggers(t, table, "UPDATE");
   const values = new Map<string, Piece>();
+  const isInTurn = areInTurn(t, nodes);
+  const steps: string[] = [];
   for (const node of nodes) {
     const [column, sql] = assigned(t, scope, triggers ?? table, node, true);
     if (sql === undefined) continue;
-    const value = { sql: `(${sql})`, type: column.type };
+    const name = quoteText(`~set ${steps.length}`);
+    if (isInTurn) steps.push(t.call("set_variable", name, sql));
+    const value = { sql: isInTurn ? t.call("variable", name) : `(${sql})`, type: column.type };
     values.set(column.name, value);
     // Later assignments see the new value.
     scope.changed.set(columnSql(source, column), value);
   }
-  return settingAll(t, source, table, values, triggers);
+  return { ...settingAll(t, source, table, values, triggers), steps };
 }
 
 /** A column with its new value; a generated one has none, but DEFAULT may name it. */
@@ -478,7 +513,9 @@ function settingAll(
   const differences = [...all].map(
     ([name, { sql }]) => `${columnSql(source, { name })} COLLATE BINARY IS NOT ${sql}`,
   );
-  const changes = differences.length > 0 ? `(${differences.join(" OR ")})` : "true";
+  // Asking whether a value differs works it out once more.
+  const isKnown = differences.length > 0 && !differences.some(leavesVariable);
+  const changes = isKnown ? `(${differences.join(" OR ")})` : "true";
   const sets = [...all].map(([name, { sql }]) => `${quoteName(name)} = ${sql}`);
   for (const column of table.definition.columns) {
     if (column.updatedNow && !all.has(column.name)) {
@@ -549,9 +586,11 @@ export function translateUpdate(t: Translation, update: Update): TranslatedChang
   const chosen = chosenRows(t, scope, table, source, sql, where, update);
   const isIgnoring = update.ignore && !t.lasting;
   const writesAll = isSeenByTriggers(t, table);
+  const isInTurn = areInTurn(t, update.assignments);
+  const id = () => `${source.sql}.${rowNumber(table.definition)}`;
   const order =
-    update.order || isIgnoring || writesAll
-      ? translateOrder(t, scope, update.order) +
+    update.order || isIgnoring || writesAll || isInTurn
+      ? (isInTurn && !update.order ? ` ORDER BY ${id()}` : translateOrder(t, scope, update.order)) +
         (update.limit ? translateLimit(t, scope, { count: update.limit }) : "")
       : undefined;
   scope.clause = "field list";
@@ -574,25 +613,23 @@ export function translateUpdate(t: Translation, update: Update): TranslatedChang
     sql: updating(filter, update.ignore && t.lasting ? "OR IGNORE " : ""),
     candidates: candidatesOf(filter),
   };
-  if (order === undefined || !(update.order || isIgnoring || assigned.readsTables)) return change;
-  const id = `${source.sql}.${rowNumber(table.definition)}`;
-  const rows = `${common}SELECT ${id} FROM ${sql}${and(where)}${order}`;
+  const isByRow = isInTurn || assigned.readsTables;
+  if (order === undefined || !(update.order || isIgnoring || isByRow)) return change;
+  const rows = `${common}SELECT ${id()} FROM ${sql}${and(where)}${order}`;
   // They are found already, whatever becomes of the condition meanwhile.
-  const found = (writesAll ? writingAll(t, assigned) : assigned).changed;
+  const found = afterSteps(assigned, (writesAll ? writingAll(t, assigned) : assigned).changed);
   if (!isIgnoring) {
-    return { ...change, ordered: { rows, sql: updating(and(`${id} = $row`, found)) } };
+    return { ...change, ordered: { rows, isInTurn, sql: updating(and(`${id()} = $row`, found)) } };
   }
-  const chosenFilter = and(`${id} IN ${boundRows}`, found);
+  const chosenFilter = and(`${id()} IN ${boundRows}`, found);
   return {
     ...change,
     ignoring: {
       rows,
       sql: updating(chosenFilter),
       silent: updating(chosenFilter, "OR IGNORE "),
-      candidates: candidatesOf(and(`${id} IN ${boundRows}`)),
-      isOrdered:
-        assigned.readsTables ||
-        (update.order !== undefined && mayCollide(table.definition, assigned)),
+      candidates: candidatesOf(and(`${id()} IN ${boundRows}`)),
+      isOrdered: isByRow || (update.order !== undefined && mayCollide(table.definition, assigned)),
     },
   };
 }

@@ -11,6 +11,7 @@ import { columnSql, Scope, type Source, sameName } from "./scope";
 import {
   type FoundTable,
   isRandom,
+  leavesVariable,
   type Piece,
   quoteName,
   type Translation,
@@ -28,7 +29,7 @@ export interface RowTriggers {
    * Takes rows to be inserted, written as a query, through the triggers. What these read can be what
    * the rows before have left.
    */
-  insert(columns: ColumnDefinition[], rows: string): { sql: string; readsTables: boolean };
+  insert(columns: ColumnDefinition[], rows: string): { sql: string; readsOthers: boolean };
   /** Answers the values of the columns that the triggers set in an UPDATE, by name. */
   update(value: NewValue, old: Source): Map<string, Piece>;
 }
@@ -68,7 +69,7 @@ export function rowTriggers(
     insert(columns, rows) {
       const steps = new InsertSteps(columns, rows);
       pass(new NewRow(t, table.definition, steps.value, undefined, steps));
-      return { sql: steps.query, readsTables: steps.readsTables };
+      return { sql: steps.query, readsOthers: steps.readsOthers };
     },
     update: (value, old) => pass(new NewRow(t, table.definition, value, old)),
   };
@@ -78,7 +79,7 @@ export function rowTriggers(
 class InsertSteps {
   private readonly names: string[];
   private readonly tables: string[];
-  readsTables = false;
+  readsOthers = false;
   /** Whether conditions were true when an IF came to them. */
   private readonly tests: string[] = [];
 
@@ -107,7 +108,7 @@ class InsertSteps {
   }
 
   private add(values: string[]): void {
-    this.readsTables ||= values.some((value) => value.includes("SELECT"));
+    this.readsOthers ||= values.some((value) => /SELECT|ostra_(set_)?variable\(/.test(value));
     const query = `SELECT ${values.join(", ")} FROM ${this.last}`;
     this.tables.push(`"~row${this.tables.length}" AS MATERIALIZED (${query})`);
   }
@@ -185,8 +186,13 @@ class NewRow {
       const refusal = t.call("signal", ...signalOf(t, scope, node).map(sqlOf));
       this.tests.push(`iif(${when ?? "true"}, ${refusal}, true)`);
     } else if (node.kind === "statement" && node.statement.kind === "set") {
-      for (const { name, value } of node.statement.items.flatMap(newColumn)) {
-        this.assign(name, value, when);
+      for (const item of node.statement.items) {
+        for (const { name, value } of newColumn(item)) this.assign(name, value, when);
+        // Triggers of an UPDATE leave it to SQLite, since a value can be worked out several times there.
+        if (item.kind === "variable" && this.steps) {
+          const { sql } = expression(t, scope, { ...item, kind: "assign", start: 0, end: 0 });
+          this.tests.push(`iif(${when ?? "true"}, iif(${sql} IS NULL, true, true), true)`);
+        }
       }
     }
   }
@@ -226,7 +232,8 @@ class NewRow {
     if (!column) throw serverError("unknownColumn", name, "NEW");
     const sql = stored(this.t, expression(this.t, this.scope, value), column, 1);
     // An UPDATE writes such a value out wherever it is used, and would get several.
-    const repeats = (one: Piece) => isRandom(one.sql) && sql.includes(one.sql);
+    const repeats = (one: Piece) =>
+      (isRandom(one.sql) || leavesVariable(one.sql)) && sql.includes(one.sql);
     if (!this.steps && [...this.set.values()].some(repeats)) {
       throw serverError("notSupported", "random values that a BEFORE UPDATE trigger uses twice");
     }

@@ -120,7 +120,7 @@ export class Translation {
   readonly tables = new Map<string, TouchedTable>();
   /** The same tables by the names that SQLite's plans call them. */
   readonly named = new Map<string, FoundTable>();
-  readonly autoCounters: { table: string; column: string }[] = [];
+  readonly autoCounters: { table: string; column: ColumnDefinition }[] = [];
   /** The types of the user's variables that the statement itself sets. */
   readonly assigned = new Map<string, ColumnType>();
   currentSchema: string;
@@ -260,7 +260,7 @@ export class Translation {
   }
 
   /** Numbers a column that counts on, beside the one that SQLite counts itself. */
-  autoCounter(table: { sql: string }, column: string): number {
+  autoCounter(table: { sql: string }, column: ColumnDefinition): number {
     const known = this.autoCounters.findIndex((one) => one.table === table.sql);
     return known < 0 ? this.autoCounters.push({ table: table.sql, column }) - 1 : known;
   }
@@ -273,6 +273,9 @@ export class Translation {
 
 /** Whether SQL answers something else each time. */
 export const isRandom = (sql: string) => /\bostra_(uuid|uuid_short|rand|random_bytes)\(/.test(sql);
+
+/** Whether SQL leaves something in a user's variable. The server's own begin with "~". */
+export const leavesVariable = (sql: string) => /\bostra_set_variable\('[^~]/.test(sql);
 
 /** Whether it makes a difference how often SQL is worked out. */
 export const isForOnce = (sql: string) => isRandom(sql) || sql.includes("ostra_set_variable(");

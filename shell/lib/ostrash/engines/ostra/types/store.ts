@@ -42,11 +42,15 @@ const integerBits: Record<string, bigint> = {
   bigint: 64n,
 };
 
-const largestStored = 2n ** 63n - 1n;
+export const largestStored = 2n ** 63n - 1n;
+
+/** The end of an integer type. */
+export const highestOf = ({ name, unsigned }: ColumnType) =>
+  2n ** (integerBits[name] - (unsigned ? 0n : 1n)) - 1n;
 
 /** The end of an integer type, as far as the number of a row can go. */
-export function highestInteger({ name, unsigned }: ColumnType): bigint {
-  const highest = 2n ** (integerBits[name] - (unsigned ? 0n : 1n)) - 1n;
+export function highestInteger(type: ColumnType): bigint {
+  const highest = highestOf(type);
   return highest > largestStored ? largestStored : highest;
 }
 

@@ -1,7 +1,7 @@
 import { serverError } from "../../errors";
 import type { StatementOf } from "../../reading/statement";
 import type { ServerSession } from "../../session/server-session";
-import { findNamed, nameKey, sameName } from "../../translating/scope";
+import { nameKey, sameName } from "../../translating/scope";
 import { quoteName } from "../../translating/translation";
 import type { ForeignKey, TableDefinition } from "../../types/definitions";
 import { changeTogether, schemaForChange } from "../structure";
@@ -103,7 +103,8 @@ function namedAfter<T extends { name: string }>(table: string, before: string, a
   return all.map((one) => {
     const end = one.name.slice(before.length);
     const isGiven = one.name.startsWith(before) && /^_(chk|fk)_\d+$/.test(end);
-    return isGiven && !findNamed(all, table + end) ? { ...one, name: table + end } : one;
+    const isTaken = all.some((other) => other !== one && sameName(other.name, table + end));
+    return isGiven && !isTaken ? { ...one, name: table + end } : one;
   });
 }
 

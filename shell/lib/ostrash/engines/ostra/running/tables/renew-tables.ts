@@ -8,7 +8,7 @@ import { withoutTriggers } from "../triggers";
 import { buildKeys, dropKeys } from "./build";
 
 /** Counts the ways in which keys and triggers were kept so far. */
-const currentWay = 3;
+const currentWay = 4;
 
 /** Gives the tables of an older server the keys and triggers that they would get today, once. */
 export function renewTables(session: ServerSession): void {

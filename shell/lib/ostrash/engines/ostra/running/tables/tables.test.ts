@@ -450,7 +450,8 @@ it("leaves the keys of a renamed table where they are, also when the renaming fa
 it("calls the constraints that it has named after the table's new name", () => {
   client.run(`CREATE TABLE t (a INT PRIMARY KEY CHECK (a < 9), b INT, CHECK (b > 0),
     CONSTRAINT own CHECK (b < 9), FOREIGN KEY (b) REFERENCES t (a))`);
-  client.run("RENAME TABLE t TO t2");
+  client.run("RENAME TABLE t TO T");
+  client.run("RENAME TABLE T TO t2");
   client.run("CREATE TABLE t (a INT CHECK (a < 9))");
   const names = client.rows(
     `SELECT constraint_name FROM information_schema.table_constraints
