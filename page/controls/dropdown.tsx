@@ -347,8 +347,18 @@ export class Dropdown extends ComponentBase<DropdownProperties, DropdownState> {
     ]);
   }
 
+  /**
+   * On the way to one of several, the letters would choose others. In a title, the first one would lead to
+   * another page, and the next ones would be typed there.
+   */
+  private get opensForLetters(): boolean {
+    const { multiSelect, variant } = this.props;
+    return multiSelect === true || variant === DropdownVariant.AiryDropdown;
+  }
+
   private openList(): void {
     const view = this.viewRef.current;
+    this.selectionIndexBackup = this.currentSelectionIndex;
     if (view) {
       this.popupRef.current?.open(view.getBoundingClientRect(), { backgroundOpacity: 0 });
     }
@@ -357,7 +367,6 @@ export class Dropdown extends ComponentBase<DropdownProperties, DropdownState> {
   private handleListOpen = (): void => {
     const view = this.viewRef.current;
     const list = this.listRef.current;
-    this.selectionIndexBackup = this.currentSelectionIndex;
     if (!view || !list) return;
 
     list.role = "listbox";
@@ -478,7 +487,7 @@ export class Dropdown extends ComponentBase<DropdownProperties, DropdownState> {
     event.stopPropagation();
   };
 
-  /** Goes where a key leads, or to what begins with the typed text. A closed drop-down chooses it at once. */
+  /** Goes where a key leads, or to what begins with the typed text. A closed drop-down mostly chooses it at once. */
   private goToEntry(event: KeyboardEvent): boolean {
     const { entries } = this;
     const count = entries.length;
@@ -490,12 +499,13 @@ export class Dropdown extends ComponentBase<DropdownProperties, DropdownState> {
       this.typed.find(event.nativeEvent, from, { count, captionOf });
     if (found === undefined) return false;
 
-    this.currentSelectionIndex = found;
     const isArrow = event.key === KeyboardKeys.ArrowDown || event.key === KeyboardKeys.ArrowUp;
-    if (!this.isListOpen) {
-      // On the way to one of several, the letters would choose others.
-      if (this.props.multiSelect && !isArrow) this.openList();
-      else if (isArrow || found !== from) this.chooseCurrentEntry();
+    if (!this.isListOpen && !isArrow && this.opensForLetters) {
+      this.openList();
+      this.currentSelectionIndex = found;
+    } else {
+      this.currentSelectionIndex = found;
+      if (!this.isListOpen && (isArrow || found !== from)) this.chooseCurrentEntry();
     }
     this.highlightCurrentEntry();
     return true;

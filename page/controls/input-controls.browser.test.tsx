@@ -2,11 +2,11 @@ import { Component, type ReactNode, useState } from "react";
 import { expect, test, vi } from "vitest";
 import { userEvent } from "vitest/browser";
 import { render } from "vitest-browser-react";
-import { CheckState } from "../base";
+import { CheckState, DropdownVariant } from "../base";
 import { requisitions } from "../messaging";
 import { Button } from "./button";
 import { Checkbox } from "./checkbox";
-import { Dropdown } from "./dropdown";
+import { Dropdown, type DropdownProperties } from "./dropdown";
 import { DropdownItem } from "./dropdown-item";
 import { Input, type InputProperties } from "./input";
 import { Search, type SearchProperties } from "./search";
@@ -243,14 +243,14 @@ test("a search field reports complete values and leaves the state to its owner",
   expect(document.getElementById("clearAll")).toBeNull();
 });
 
-function Choice(properties: { chosen: string[]; multiSelect?: boolean }) {
+function Choice({ chosen, ...properties }: { chosen: string[] } & DropdownProperties) {
   const [selection, select] = useState(new Set(["view"]));
   return (
     <Dropdown
-      multiSelect={properties.multiSelect}
+      {...properties}
       selection={selection}
       onSelect={(_, ids) => {
-        properties.chosen.push([...ids].join());
+        chosen.push([...ids].join());
         select(ids);
       }}
     >
@@ -261,7 +261,7 @@ function Choice(properties: { chosen: string[]; multiSelect?: boolean }) {
   );
 }
 
-test("a closed drop-down chooses what a key leads to, and opens for one of several", async () => {
+test("a closed drop-down chooses what a key leads to, and opens for one of several and in a title", async () => {
   const chosen: string[] = [];
   const screen = await render(<Choice chosen={chosen} />);
   const box = screen.getByRole("combobox");
@@ -278,11 +278,18 @@ test("a closed drop-down chooses what a key leads to, and opens for one of sever
   const keys = ["trigger", "stored result", "table", "stored result", "table"];
   expect(chosen).toEqual([...keys, "stored program", "stored result"]);
   await expect.element(box).toHaveAttribute("aria-expanded", "false");
-  await screen.rerender(<Choice chosen={chosen} multiSelect />);
-  press(6000, "ev");
+  await screen.rerender(<Choice chosen={chosen} variant={DropdownVariant.AiryDropdown} />);
+  press(6000, "tri");
   await expect.element(box).toHaveAttribute("aria-expanded", "true");
+  expect(chosen.at(-1)).toBe("stored result");
   press(6000, ["Enter"]);
-  expect(chosen.at(-1)).toBe("stored result,event");
+  expect(chosen.at(-1)).toBe("trigger");
+  await expect.element(box).toHaveAttribute("aria-expanded", "false");
+  await screen.rerender(<Choice chosen={chosen} multiSelect />);
+  press(8000, "ev");
+  await expect.element(box).toHaveAttribute("aria-expanded", "true");
+  press(8000, ["Enter"]);
+  expect(chosen.at(-1)).toBe("trigger,event");
 });
 
 test("a drop-down tells which entry of its list the keys are at", async () => {
