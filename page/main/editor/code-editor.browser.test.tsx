@@ -512,10 +512,6 @@ it("formats a text also when the caret has moved meanwhile, and says that it doe
   const told: string[] = [];
   setUi({
     ...ui,
-    setStatusBarMessage: (text) => {
-      told.push(text);
-      return { dispose() {} };
-    },
     showInformationMessage: async (text) => told.push(text),
   });
   const answers: ((reply: { result: string }) => void)[] = [];
@@ -524,8 +520,11 @@ it("formats a text also when the caret has moved meanwhile, and says that it doe
     .mockImplementation(() => new Promise((resolve) => answers.push(resolve as never)));
   const format = () => userEvent.keyboard("{Shift>}{Alt>}f{/Alt}{/Shift}");
 
+  const tell = vi.fn(async () => true);
+  const stopTelling = requisitions.register("editorFormats", tell);
   await format();
-  await expect.poll(() => told).toEqual([expect.stringContaining("Formatting")]);
+  await expect.poll(() => answers).toHaveLength(1);
+  expect(tell).toHaveBeenCalledOnce();
   backend!.setPosition({ lineNumber: 2, column: 8 });
   const formatted = "SELECT\n    a,\n    b\nFROM t";
   answers[0]({ result: formatted });
@@ -541,5 +540,6 @@ it("formats a text also when the caret has moved meanwhile, and says that it doe
   expect(state.model.getValue()).toBe(formatted.replace(" t", " xt"));
   send.mockRestore();
   setUi(formerUi);
+  stopTelling();
   await end();
 });

@@ -11,6 +11,8 @@ declare module "../../messaging/hub-events" {
     editorContextStateChanged: string;
     /** All statements of the block, by its id, have been checked. */
     editorValidationDone: string;
+    /** A block is being laid out, until this settles. */
+    editorFormats: Promise<unknown>;
 
     /** Wishes to the editor on the screen. */
     editorExecute: EditorExecutionOptions;

@@ -88,6 +88,9 @@ export function matchBracketsInShortLines(component: editor.ICodeEditor): IDispo
 const drawnColumns = 10_000;
 const firstColumns = 1000;
 
+/** Kept with the text: who comes back to a tab finds the place that "Show more" has led to. */
+const drawnOfTexts = new WeakMap<editor.ITextModel, number>();
+
 /**
  * Of the lines of a dump little more than the view is drawn until somebody goes to the right: ten thousand
  * columns of coloured words in each line would hold up the first picture, and every turn of the wheel.
@@ -95,6 +98,8 @@ const firstColumns = 1000;
 export function drawLongLinesInParts(component: editor.ICodeEditor): IDisposable[] {
   let drawn = drawnColumns;
   const draw = (columns: number) => {
+    const model = component.getModel();
+    if (model) drawnOfTexts.set(model, columns);
     drawn = columns;
     component.updateOptions({ stopRenderingLineAfter: columns });
   };
@@ -102,7 +107,8 @@ export function drawLongLinesInParts(component: editor.ICodeEditor): IDisposable
   return [
     component.onDidChangeModel(() => {
       const model = component.getModel();
-      draw(model && !canWrap(model) ? firstColumns : drawnColumns);
+      const former = model && drawnOfTexts.get(model);
+      draw(former ?? (model && !canWrap(model) ? firstColumns : drawnColumns));
     }),
     component.onDidScrollChange(({ scrollLeft }) => scrollLeft > 0 && goRight()),
     component.onDidChangeCursorPosition(

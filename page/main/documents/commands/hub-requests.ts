@@ -106,6 +106,12 @@ export function hubRequests(
       requisitions.executeRemote("codeBlocksUpdate", { linkId, code });
       return true;
     },
+    editorFormats: async (formatting) => {
+      const { id } = workplace.workspace;
+      // The editor itself tells of a failure.
+      await workplace.progress.during("Formatting…", () => formatting, id).catch(() => {});
+      return true;
+    },
     editorInsertText: async ({ connection, text }) => {
       const wish = new Wish(workplace);
       const inserted = await text;

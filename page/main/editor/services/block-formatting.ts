@@ -1,12 +1,10 @@
 import type { CancellationToken, languages } from "monaco-editor";
 import { errorText, ui } from "../../../base";
+import { requisitions } from "../../../messaging";
 import type { ExecutionContext } from "../blocks/execution-context";
 import type { EditorModel } from "../editor-model";
 import { monaco } from "../monaco";
 import type { ScriptingLanguageServices } from "./language-services";
-
-/** In milliseconds. What takes no longer is not worth telling. */
-const shortTime = 250;
 
 /** Up to so many characters, the editor component finds out which parts have changed. */
 const longestCompared = 100_000;
@@ -29,10 +27,7 @@ export async function formatBlock(
   const { code } = block;
   beingFormatted.add(block);
   const formatting = services.format(block, options);
-  const timer = setTimeout(
-    () => ui.setStatusBarMessage("$(loading~spin) Formatting…", formatting),
-    shortTime,
-  );
+  void requisitions.execute("editorFormats", formatting);
   try {
     const edits = await formatting;
     if (model.isDisposed() || edits.length === 0) return [];
@@ -44,9 +39,10 @@ export async function formatBlock(
     if (!cancelled.isCancellationRequested && code.length <= longestCompared) return edits;
     applyInPlace(model, block, edits);
   } catch (error) {
-    void ui.showErrorMessage(`The text could not be formatted: ${errorText(error)}`);
+    // Without its text, nobody waits for it.
+    if (!model.isDisposed())
+      void ui.showErrorMessage(`The text could not be formatted: ${errorText(error)}`);
   } finally {
-    clearTimeout(timer);
     beingFormatted.delete(block);
   }
   return [];
