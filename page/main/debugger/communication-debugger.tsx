@@ -81,7 +81,7 @@ export class CommunicationDebugger extends Component<
   /** What the output does not hold yet. */
   private printed: TranscriptEntry[] = [];
   private writing?: ReturnType<typeof setTimeout>;
-  /** Each writing moves all lines that are there, so the next one waits ten times as long as it took. */
+  /** Each writing moves all lines that are there, so the next one waits longer than it took, up to a second. */
   private pause = 0;
   private readonly lifetime = new Lifetime();
   /** Texts of the backend's scripts by path, read once. */
@@ -357,6 +357,7 @@ export class CommunicationDebugger extends Component<
 
   clearOutput(): void {
     this.printed = [];
+    this.pause = 0;
     this.output.model.setValue("");
   }
 
@@ -372,7 +373,7 @@ export class CommunicationDebugger extends Component<
       this.writing = undefined;
       const start = performance.now();
       this.write();
-      this.pause = 10 * (performance.now() - start);
+      this.pause = Math.min(1000, 10 * (performance.now() - start));
     }, this.pause);
   }
 
