@@ -121,7 +121,7 @@ const clock = (from: number, type: ColumnType, utc = false): ServerFunction => (
   type: ([digits]) => precise(type, Number(digits?.constant ?? 0)),
   sql: ([digits = "0"], t) => {
     if (Number(digits) > 6) throw serverError("tooPrecise", digits, "now", 6);
-    if (t.lasting) return t.call("now_at_run", utc ? "1" : "0", String(from), digits);
+    if (t.isForLater) return t.call("now_at_run", utc ? "1" : "0", String(from), digits);
     return quoteText(cutNow(utc ? t.around.utcNow : t.around.now, from, Number(digits)));
   },
 });
@@ -408,7 +408,7 @@ function difference(unit: string, from: Moment, to: Moment): number {
 }
 
 /** Asks for the server's own clock, not the session's. */
-const ownClock = (t: Translation) => (t.isOfTable ? ["1"] : []);
+const ownClock = (t: Translation) => (t.lasting ? ["1"] : []);
 
 export const dateFunctions: FunctionTable = {
   ADDDATE: adding(1),
@@ -688,7 +688,7 @@ export const dateFunctions: FunctionTable = {
     sql: ([value], t) =>
       value
         ? t.call("seconds_since_1970", value, ...ownClock(t))
-        : t.lasting
+        : t.isForLater
           ? t.call("seconds_now")
           : String(Math.floor(timeOf(t.around.utcNow).getTime() / 1000)),
   },

@@ -11,16 +11,13 @@ export interface FunctionContext {
   warn(message: string, code: number): void;
   /** Locks by name, shared by all sessions. */
   namedLock(action: "get" | "release" | "holder", name: string, seconds?: number): Value;
-  isDirect(schema: string, table: string): boolean;
   /** Runs a stored function with somebody's rights. */
   runStored(schema: string, name: string, user: string, args: Value[]): Value;
-  /** Of the IFs in triggers, by their names. */
-  branches: Map<string, Value>;
-  /** An UPDATE has come to a row that gets another value. */
-  noteChanged(): void;
-  /** An INSERT has found its row and updates it, if only for the triggers. */
+  /** An INSERT has found its row and updates it. */
   noteUpdated(autoValue: Value, isChanged: boolean): void;
-  nextAutoValue(counter: number, value: Value): Value;
+  /** An INSERT has found a row, by its number, and leaves it to the triggers. */
+  noteMet(row: Value): void;
+  nextAutoValue(value: Value): Value;
   now(utc: boolean): string;
   /** The zone of the session's clock. */
   zone(): string;

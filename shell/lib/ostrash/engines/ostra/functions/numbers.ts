@@ -211,8 +211,8 @@ export const numberFunctions: FunctionTable = {
 };
 
 /**
- * What the translator itself calls. Some are there for generated columns and triggers that an older
- * version has written into a file.
+ * What the translator itself calls. Some are there for generated columns that an older version has
+ * written into a file.
  */
 export const numberHelpers: FunctionTable = {
   BITS: {

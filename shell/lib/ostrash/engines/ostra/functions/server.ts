@@ -1,7 +1,6 @@
 import { createHash, randomBytes, randomUUID } from "node:crypto";
 import { isIPv4, isIPv6 } from "node:net";
 import { deflateSync, inflateSync } from "node:zlib";
-import { EngineError } from "../../engine";
 import { serverError } from "../errors";
 import type { Value } from "../reading/syntax";
 import { isTemporal } from "../translating/comparisons";
@@ -18,28 +17,27 @@ const hash = (algorithm: string): ServerFunction => ({
   run: ([value]: Uint8Array[]) => createHash(algorithm).update(value).digest("hex"),
 });
 
-/** What the session knows about itself, fixed for the length of a statement. Triggers ask whoever writes. */
+/** What the session knows about itself, fixed for the length of a statement. */
 const known = (setting: string, type = text): ServerFunction => ({
   count: [0],
   type,
   sql: (_, t) =>
-    t.trigger
+    t.isKept
       ? t.call("variable", writeValue(`~~${setting}`))
       : writeValue(t.around.setting("", setting)),
 });
 
-/** The account whose rights count: below a view or trigger its definer. */
+/** The account whose rights count: below a view its definer. */
 const currentUser: ServerFunction = {
   count: [0],
   type: text,
-  sql: (_, t) =>
-    writeValue(t.trigger?.definer ?? t.definer ?? t.around.setting("", "~current_user")),
+  sql: (_, t) => writeValue(t.definer ?? t.around.setting("", "~current_user")),
 };
 
 const currentSchema: ServerFunction = {
   count: [0],
   type: text,
-  sql: (_, t) => writeValue(t.trigger ? t.currentSchema : t.around.setting("", "~schema")),
+  sql: (_, t) => writeValue(t.around.setting("", "~schema")),
 };
 
 const uuid = /^\{?[\da-f]{8}-?([\da-f]{4}-?){3}[\da-f]{12}\}?$/i;
@@ -215,7 +213,9 @@ export const serverFunctions: FunctionTable = {
     type: types.unsigned,
     sql: ([value], t) =>
       value === undefined
-        ? String(t.around.setting("", "last_insert_id"))
+        ? t.isKept
+          ? t.call("variable", "'~~last_insert_id'")
+          : String(t.around.setting("", "last_insert_id"))
         : t.call("set_variable", "'~last_insert_id'", value),
   },
   MD5: hash("md5"),
@@ -337,38 +337,15 @@ export const serverHelpers: FunctionTable = {
     },
   },
   NEXT_AUTO_VALUE: {
-    count: [2],
     nulls: true,
     varies: true,
-    run: ([counter, value], { nextAutoValue }) => nextAutoValue(Number(counter), value),
+    run: ([value], { nextAutoValue }) => nextAutoValue(value),
   },
-  /** Whether a table's rows change by themselves, not because those that they belong to do. */
-  IS_DIRECT: {
-    count: [2],
+  NOTE_MET: {
     varies: true,
-    run: ([schema, table], { isDirect }) => isDirect(asText(schema), asText(table)),
-  },
-  /** Which branch of an IF a trigger takes, for its later steps: the first can change what decides. */
-  CHOOSE_BRANCH: {
-    count: [2],
-    nulls: true,
-    varies: true,
-    run: ([name, branch], { branches }) => {
-      branches.set(asText(name), branch);
-      return null;
-    },
-  },
-  CHOSEN_BRANCH: {
-    count: [1],
-    varies: true,
-    run: ([name], { branches }) => branches.get(asText(name)) ?? null,
-  },
-  NOTE_CHANGED: {
-    nulls: true,
-    varies: true,
-    run: ([isChanged], { noteChanged }) => {
-      if (isChanged) noteChanged();
-      return true;
+    run: ([row], { noteMet }) => {
+      noteMet(row);
+      return false;
     },
   },
   NOTE_UPDATED: {
@@ -388,13 +365,6 @@ export const serverHelpers: FunctionTable = {
       const type = length === undefined ? undefined : { name: "decimal", length, scale };
       setVariable(asText(name), value, type);
       return value;
-    },
-  },
-  SIGNAL: {
-    count: [2],
-    varies: true,
-    run: ([code, message]) => {
-      throw new EngineError(asText(message), Number(code));
     },
   },
   STORE: {

@@ -228,7 +228,7 @@ function readTail(cursor: Cursor): QueryTail {
       tail.into = readInto(cursor);
     } else if (cursor.take("LOCK", "IN")) {
       cursor.expect("SHARE", "MODE");
-      tail.lock = { share: true, noWait: false, skipLocked: false };
+      tail.lock = { share: true, noWait: false };
     } else if (cursor.is("FOR", "UPDATE") || cursor.is("FOR", "SHARE")) {
       cursor.next();
       const share = cursor.next().upper === "SHARE";
@@ -236,7 +236,9 @@ function readTail(cursor: Cursor): QueryTail {
         cursor.list(() => cursor.objectName());
       }
       const noWait = cursor.take("NOWAIT");
-      tail.lock = { share, noWait, skipLocked: !noWait && cursor.take("SKIP", "LOCKED") };
+      // Which rows are locked is not known, so that it waits until none is.
+      if (!noWait) cursor.take("SKIP", "LOCKED");
+      tail.lock = { share, noWait };
     } else {
       return tail;
     }
@@ -266,7 +268,8 @@ function readInto(cursor: Cursor): Target[] {
 
 export function readTarget(cursor: Cursor): Target {
   if (cursor.token.kind === "variable") return { variable: cursor.next().value.toLowerCase() };
-  return { local: cursor.name() };
+  const name = cursor.name();
+  return { local: cursor.takeMark(".") ? `${name}.${cursor.nameAfterDot()}` : name };
 }
 
 /** Reads what follows FROM: tables, joins and derived tables. */

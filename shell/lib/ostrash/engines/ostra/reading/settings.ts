@@ -72,6 +72,8 @@ function readSetItem(cursor: Cursor): SetItem {
     path.push(cursor.nameAfterDot());
   }
   equals();
+  // The row of a trigger does not know the defaults of its columns.
+  if (path.length === 2 && path[0].toUpperCase() === "NEW") cursor.refuse("DEFAULT");
   return scope
     ? { kind: "setting", scope, name: path.join(".").toLowerCase(), value: value() }
     : { kind: "name", path, value: value() };

@@ -120,7 +120,7 @@ export interface QueryTail {
   with?: With;
   order?: OrderItem[];
   limit?: Limit;
-  lock?: { share: boolean; noWait: boolean; skipLocked: boolean };
+  lock?: { share: boolean; noWait: boolean };
   /** Variables that take the single row, `@x` or local. */
   into?: Target[];
 }

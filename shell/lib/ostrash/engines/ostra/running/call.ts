@@ -85,7 +85,6 @@ function callOwn(
 
 function asTarget(session: ServerSession, node: Expression): Target | undefined {
   if (node.kind === "variable") return { variable: node.name };
-  const isLocal =
-    node.kind === "column" && node.path.length === 1 && session.variables.findLocal(node.path[0]);
-  return isLocal ? { local: node.path[0] } : undefined;
+  const name = node.kind === "column" ? node.path.join(".") : "";
+  return session.variables.findLocal(name) ? { local: name } : undefined;
 }

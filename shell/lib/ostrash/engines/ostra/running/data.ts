@@ -1,8 +1,9 @@
 import { EngineError } from "../../engine";
 import { serverError } from "../errors";
 import type { Change, Expression, Query, Target, Value } from "../reading/syntax";
-import { lastNumber } from "../session/auto-values";
-import { toBindings } from "../session/connection";
+import { AutoValues, lastNumber } from "../session/auto-values";
+import { ChangeNotes } from "../session/change-notes";
+import { type Connection, toBindings } from "../session/connection";
 import { serverFailure, usedUp } from "../session/failures";
 import { fromSqlite } from "../session/natives";
 import type { Run, ServerSession } from "../session/server-session";
@@ -17,17 +18,19 @@ import {
 import { condition, expression } from "../translating/expressions";
 import { translateQuery } from "../translating/queries";
 import { type OutputColumn, Scope } from "../translating/scope";
-import type { Translation } from "../translating/translation";
-import { type ColumnType, filledLength } from "../types/column-type";
+import type { Local, Translation } from "../translating/translation";
+import { type ColumnType, familyOf, filledLength, isTextual } from "../types/column-type";
+import { decimalText } from "../types/decimal";
 import { resultColumn, valueReader } from "../types/result-columns";
 import { largestStored, storedValue } from "../types/store";
-import { attempt, type Changed, changeIgnoring, none } from "./ignored-rows";
 import { requireWriter } from "./needs";
+import { changeRows } from "./row-changes";
+import { PassingChange } from "./triggers";
 
 /** Runs a query and hands its rows to the sink, or to the variables behind INTO. */
 export function runQuery(session: ServerSession, query: Query, run: Run): void {
-  const t = session.translation(run);
-  const { sql, columns } = translateQuery(t, query);
+  const { t, made } = session.steps.translate(query, run, (t) => translateQuery(t, query));
+  const { sql, columns } = made;
   session.enterTransaction();
   session.prepare(t);
   lockRows(session, query, t);
@@ -81,11 +84,10 @@ function countWithoutLimit(session: ServerSession, query: Query, run: Run): numb
 /** FOR UPDATE and FOR SHARE hold off all other writers of the schemas that are read. */
 function lockRows(session: ServerSession, { lock }: Query, t: Translation): void {
   const { connection } = session;
-  const isImpatient = lock?.noWait || lock?.skipLocked;
   if (lock && !lock.share) requireWriter(session, t);
-  if (!lock || !(connection.inTransaction || isImpatient)) return;
+  if (!lock || !(connection.inTransaction || lock.noWait)) return;
   const patience = connection.patience;
-  connection.patience = isImpatient ? 0 : patience;
+  connection.patience = lock.noWait ? 0 : patience;
   try {
     for (const { table } of t.tables.values()) {
       if (isSystemSchema(table.schema)) continue;
@@ -95,11 +97,7 @@ function lockRows(session: ServerSession, { lock }: Query, t: Translation): void
   } catch (error) {
     const isHeld =
       error instanceof EngineError && error.code === serverError("lockWaitTimeout").code;
-    if (!isHeld || !isImpatient) throw error;
-    // Which rows are locked is not known, so none can be left out.
-    throw lock.noWait
-      ? serverError("lockedByOthers")
-      : serverError("notSupported", "SKIP LOCKED while another session writes");
+    throw isHeld && lock.noWait ? serverError("lockedByOthers") : error;
   } finally {
     connection.patience = patience;
   }
@@ -115,7 +113,7 @@ export function* readRows(
   const readers = columns.map(({ type }) => valueReader(type));
   try {
     const statement = session.connection.attempt(undefined, () =>
-      session.connection.database.prepare(sql).raw(),
+      session.connection.prepare(sql).raw(),
     );
     const rows = statement.iterate(toBindings(t.bindings)) as IterableIterator<unknown[]>;
     for (const row of rows) {
@@ -165,17 +163,27 @@ export function assign(
   }
   const local = session.variables.findLocal(target.local);
   if (!local) throw serverError("undeclaredVariable", target.local);
-  local.value = fitted(session, { name: target.local, type: local.type }, value);
+  // As a text a decimal has all the digits of its type.
+  const isWritten = value !== null && type && familyOf(type) === "decimal" && isTextual(local.type);
+  const given = isWritten ? decimalText(value, type.scale ?? 0) : value;
+  const name = target.local.slice(target.local.indexOf(".") + 1);
+  local.value = fitted(session, { name, ...local }, given);
 }
 
 /** The value as a variable, a parameter or a result of a stored program keeps it. */
 export function fitted(
   session: ServerSession,
-  { name, type }: { name: string; type: ColumnType },
+  { name, type, isLenient }: { name: string } & Omit<Local, "value">,
   value: Value,
 ): Value {
-  const { strict } = session.settings;
-  const target = { type, column: name, nullable: true, strict, zone: () => session.zone };
+  const target = {
+    type,
+    column: name,
+    nullable: true,
+    strict: session.settings.strict && !isLenient,
+    warn: session.warnings.add,
+    zone: () => session.zone,
+  };
   return fromSqlite(storedValue(value, target, 1));
 }
 
@@ -183,10 +191,13 @@ export function fitted(
 export function evaluate(
   session: ServerSession,
   nodes: Expression[],
-  run: Pick<Run, "sql" | "parameters">,
+  run: Pick<Run, "sql" | "parameters" | "isStep">,
 ): { value: Value; type?: ColumnType }[] {
-  const t = session.translation(run);
-  const pieces = nodes.map((node) => expression(t, new Scope(), node));
+  const { t, made: pieces } = session.steps.translate(
+    nodes.length === 1 ? nodes[0] : nodes,
+    run,
+    (t) => nodes.map((node) => expression(t, new Scope(), node)),
+  );
   if (pieces.every((piece) => piece.constant !== undefined)) {
     return pieces.map(({ constant, type }) => ({ value: constant!, type }));
   }
@@ -199,10 +210,11 @@ export function evaluate(
 export function isTrue(
   session: ServerSession,
   node: Expression,
-  run: Pick<Run, "sql" | "parameters">,
+  run: Pick<Run, "sql" | "parameters" | "isStep">,
 ): boolean {
-  const t = session.translation(run);
-  const sql = condition(t, new Scope(), node);
+  const { t, made: sql } = session.steps.translate(node, run, (t) =>
+    condition(t, new Scope(), node),
+  );
   session.prepare(t);
   const [value] = session.connection.values(`SELECT (${sql}) IS TRUE`, t.bindings);
   return value === 1;
@@ -210,19 +222,22 @@ export function isTrue(
 
 const translators = { insert: translateInsert, update: translateUpdate, delete: translateDelete };
 
+export const translateChange = (t: Translation, node: Change): TranslatedChange =>
+  (translators[node.kind] as (t: Translation, node: Change) => TranslatedChange)(t, node);
+
 export function runChange(session: ServerSession, node: Change, run: Run): void {
-  const t = session.translation(run);
-  const translate = translators[node.kind] as (t: Translation, node: Change) => TranslatedChange;
-  const change = translate(t, node);
+  const { t, made: change } = session.steps.translate(node, run, (t) => translateChange(t, node));
   session.enterTransaction();
   session.prepare(t);
   if (node.kind !== "insert" && !node.limit && session.settings.get("", "sql_safe_updates")) {
     requireKey(session, change, t);
   }
   const rowsAffected = session.change(t, () => {
-    session.autoValues.start(t, session.connection);
-    session.changeNotes.start(partsOf(change).map(({ table }) => table));
-    if (node.kind === "insert" && node.replace) return replaceRows(session, change, t);
+    session.autoValues = t.counter && new AutoValues(session.connection, t.counter);
+    session.changeNotes = new ChangeNotes();
+    if (!change.passing && node.kind === "insert" && node.replace) {
+      return replaceRows(session, change, t);
+    }
     return change.keep ? changeAll(session, change, t) : changeOnce(session, change, t);
   });
   session.variables.rowCount = rowsAffected;
@@ -249,72 +264,32 @@ function requireKey(session: ServerSession, change: TranslatedChange, t: Transla
   }
 }
 
-/** A row counts twice when it was updated instead of inserted. */
 function changeOnce(session: ServerSession, change: TranslatedChange, t: Translation): number {
-  checkCounter(session, change);
-  const first = firstNumber(session, change);
-  const { changes, lastInsertRowid } = change.ignoring
-    ? changeIgnoring(session, change, t)
-    : change.ordered
-      ? changeInOrder(session, change, t)
-      : session.connection.change(change, t.bindings);
-  const { changed, isIdChosen, updated } = session.changeNotes;
-  const added = changes - updated.count;
-  if (change.generatesId && !(isIdChosen && updated.count > 0)) {
-    if (added > 0) {
-      const number =
-        session.autoValues.first ?? first ?? BigInt(lastInsertRowid) - BigInt(added) + 1n;
-      session.variables.lastInsertId = fromSqlite(number);
-    } else if (updated.last !== null) {
-      session.variables.lastInsertId = updated.last;
-    }
+  const rowsAffected = change.passing
+    ? new PassingChange(session, change, t).run()
+    : changeTogether(session, change, t);
+  const { autoValues, changeNotes, variables } = session;
+  const found = changeNotes.isIdChosen ? null : changeNotes.updated.last;
+  variables.lastInsertId = autoValues?.firstKept ?? found ?? variables.lastInsertId;
+  return rowsAffected;
+}
+
+/** A row counts twice when it was updated instead of inserted. */
+function changeTogether(session: ServerSession, change: TranslatedChange, t: Translation): number {
+  const { changeNotes, connection, variables } = session;
+  checkCounter(connection, change);
+  const { changes, lastInsertRowid } = changeRows(session, change, t);
+  if (change.isCounted && changes > 0) {
+    variables.lastInsertId = fromSqlite(BigInt(lastInsertRowid) - BigInt(changes) + 1n);
   }
-  return change.writesAll ? changed : changes + updated.count - 2 * updated.unchanged;
+  const { count, unchanged } = changeNotes.updated;
+  return changes + count - 2 * unchanged;
 }
 
 /** SQLite would say that the disk is full, and take back all that the transaction has done. */
-function checkCounter({ connection }: ServerSession, { generatesId, table }: TranslatedChange) {
-  const column = generatesId ? rowNumberColumn(table.definition) : undefined;
-  if (column?.type.name !== "bigint" || !column.autoIncrement) return;
-  if (lastNumber(connection, table) === largestStored) throw usedUp(table.definition);
-}
-
-/** The first number that the server will give, where it cannot be told from the last one. */
-function firstNumber(
-  { connection }: ServerSession,
-  { generatesId, highestGiven, table }: TranslatedChange,
-): bigint | undefined {
-  if (!generatesId || highestGiven === undefined) return undefined;
-  const last = lastNumber(connection, table);
-  return (last > highestGiven ? last : highestGiven) + 1n;
-}
-
-/**
- * SQLite changes rows in an order of its own. Where that makes two of them alike on the way, they
- * are changed one by one in the order that the statement asks for.
- */
-function changeInOrder(session: ServerSession, change: TranslatedChange, t: Translation) {
-  const { connection } = session;
-  const { isInTurn, keep } = change.ordered!;
-  if (keep) connection.keep(keep, t.bindings);
-  // Triggers see the rows in their order.
-  else if (!change.writesAll && !isInTurn) {
-    const all = attempt(session, () => connection.change(change, t.bindings));
-    if (!("refusal" in all)) return all;
-    if (all.refusal.code !== serverError("duplicateEntry").code) throw all.refusal;
-  }
-  const { clear, finish, rows, sql } = change.ordered!;
-  const result: Changed = { ...none };
-  for (const row of connection.values(rows, t.bindings)) {
-    const bindings = { ...t.bindings, row };
-    if (finish) connection.change({ ...change, sql: finish }, bindings);
-    if (clear) connection.change({ ...change, sql: clear }, bindings);
-    const one = connection.change({ ...change, sql }, bindings);
-    result.changes += one.changes;
-    result.lastInsertRowid = one.lastInsertRowid;
-  }
-  if (keep) connection.run(`DROP TABLE ${keep.table}`);
-  return result;
+function checkCounter(connection: Connection, { isCounted, table }: TranslatedChange): void {
+  const isLong = isCounted && rowNumberColumn(table.definition)?.type.name === "bigint";
+  if (isLong && lastNumber(connection, table) === largestStored) throw usedUp(table.definition);
 }
 
 /** Rows of several joined tables are found before the first of them goes or changes. */
@@ -322,13 +297,11 @@ function changeAll(session: ServerSession, first: TranslatedChange, t: Translati
   const all = partsOf(first);
   const { connection } = session;
   for (const { keep } of all) connection.keep(keep!, t.bindings);
-  const counts = all.map((change) => {
-    const { changed } = session.changeNotes;
-    const { changes } = change.ignoring
-      ? changeIgnoring(session, change, t)
-      : connection.change(change, t.bindings);
-    return change.writesAll ? session.changeNotes.changed - changed : changes;
-  });
+  const counts = all.map((change) =>
+    change.passing
+      ? new PassingChange(session, change, t).run()
+      : changeRows(session, change, t).changes,
+  );
   for (const { keep } of all) connection.run(`DROP TABLE ${keep!.table}`);
   return counts.reduce((sum, count) => sum + count);
 }

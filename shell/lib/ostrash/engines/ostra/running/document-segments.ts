@@ -1,5 +1,3 @@
-import { StringDecoder } from "node:string_decoder";
-
 /** Longer paragraphs are cut, so that an answer can name the place that it comes from. */
 const longest = 1000;
 
@@ -17,17 +15,34 @@ export const largestPage = 50 * 2 ** 20;
 
 /** Cuts a document into paragraphs. Of formats that are no text only the name can be searched. */
 export function segmentsOf(name: string, read: () => Iterable<Buffer>): Iterable<string> {
-  if (documentFormats.txt.test(name)) return paragraphs(texts(read()));
+  if (documentFormats.txt.test(name)) return paragraphs(texts(read));
   const isPage = documentFormats.html.test(name);
   return paragraphs([
-    isPage ? plainText([...texts(read())].join("")) : name.slice(name.lastIndexOf("/") + 1),
+    isPage ? plainText([...texts(read)].join("")) : name.slice(name.lastIndexOf("/") + 1),
   ]);
 }
 
-function* texts(pieces: Iterable<Buffer>): Generator<string> {
-  const decoder = new StringDecoder();
-  for (const piece of pieces) yield decoder.write(piece);
-  yield decoder.end();
+function* texts(read: () => Iterable<Buffer>): Generator<string> {
+  const decoder = new TextDecoder(encodingOf(read));
+  for (const piece of read()) yield decoder.decode(piece, { stream: true });
+  yield decoder.decode();
+}
+
+/** By the mark at its beginning. Without one it is UTF-8, or else what older programs write. */
+function encodingOf(read: () => Iterable<Buffer>): string {
+  const [first] = read();
+  const mark = first?.toString("latin1", 0, 2);
+  if (mark === "\xff\xfe") return "utf-16le";
+  if (mark === "\xfe\xff") return "utf-16be";
+  const decoder = new TextDecoder("utf-8", { fatal: true });
+  try {
+    for (const piece of read()) decoder.decode(piece, { stream: true });
+    decoder.decode();
+    return "utf-8";
+  } catch (error) {
+    if (error instanceof TypeError) return "windows-1252";
+    throw error;
+  }
 }
 
 /** Keeps no more of the text than the paragraph that has not come to its end. */

@@ -23,6 +23,7 @@ import { createTable } from "./tables/create";
 import { dropTables, truncate } from "./tables/drop";
 import { renameTables } from "./tables/rename";
 import { begin, end, lockTables, savepoint, unlockTables } from "./transactions";
+import { inFunctions } from "./triggers";
 
 type Kind = Statement["kind"];
 type Runner<K extends Kind> = (session: ServerSession, node: StatementOf<K>, run: Run) => void;
@@ -40,7 +41,11 @@ const quietly =
 const upToDate =
   <K extends Kind>(work: Runner<K>): Runner<K> =>
   (session, node, run) =>
-    session.connection.schemas.upToDate(() => work(session, node, run));
+    session.connection.schemas.upToDate(
+      () => work(session, node, run),
+      // What has been compared for it no longer holds.
+      () => session.statementNumber++,
+    );
 
 const defining = <K extends Kind>(work: Runner<K>) => quietly(upToDate(work));
 
@@ -48,7 +53,7 @@ const accounts: Runner<AccountStatement["kind"]> = runAccountStatement;
 const programs: Runner<CreateProgram["kind"]> = defining(createProgram);
 
 const change: Runner<"insert" | "update" | "delete"> = upToDate((session, node, run) => {
-  const view = changedView(session, node);
+  const view = session.steps.has(node) ? undefined : changedView(session, node);
   if (view) changeDocuments(session, node, view, run);
   else runChange(session, node, run);
 });
@@ -184,22 +189,12 @@ const runners: { [K in Kind]: Runner<K> } = {
   "set role": quietly(setRole),
 };
 
-const inFunctions = new Set<Kind>([
-  "query",
-  "insert",
-  "update",
-  "delete",
-  "do",
-  "set",
-  "call",
-  "program",
-]);
-
 export function runStatement(session: ServerSession, node: Statement, run: Run): void {
   // Whoever reads a view would not expect it, and SQLite is busy with the caller's statement.
   if (session.caller && !inFunctions.has(node.kind)) {
     throw serverError("notSupported", `${node.kind.toUpperCase()} in a function`);
   }
+  if (session.isInTrigger && !inFunctions.has(node.kind)) throw serverError("commitInTrigger");
   requireRights(session, node);
   (runners[node.kind] as (session: ServerSession, node: Statement, run: Run) => void)(
     session,

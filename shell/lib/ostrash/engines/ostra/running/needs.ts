@@ -1,4 +1,6 @@
 import { type AccountName, currentAccount } from "../reading/accounts";
+import { mentionsOf } from "../reading/mentions";
+import { readProgramStatement } from "../reading/programs";
 import type { Statement, StatementOf } from "../reading/statement";
 import type { ObjectName } from "../reading/syntax";
 import type { TableElements } from "../reading/tables";
@@ -8,8 +10,8 @@ import type { ServerSession } from "../session/server-session";
 import { isSystemSchema } from "../storage/schemas";
 import { nameKey } from "../translating/scope";
 import type { Translation } from "../translating/translation";
-import type { TableDefinition, TriggerDefinition } from "../types/definitions";
-import { touchedBy, triggersAt } from "./triggers";
+import { triggersOf } from "../translating/triggers";
+import type { TriggerDefinition } from "../types/definitions";
 
 type Kind = Statement["kind"];
 
@@ -281,8 +283,8 @@ const rightsOf = ({ rights }: ServerSession, definer?: string) =>
   definer ? rights.of(definer) : rights;
 
 /** Refuses to touch what is closed to whoever's rights count there: below a view its definer's. */
-export function requireTables(session: ServerSession, { tables }: Translation, depth = 0): void {
-  for (const { definer, read, table, written } of tables.values()) {
+export function requireTables(session: ServerSession, t: Translation): void {
+  for (const { definer, read, table, written } of t.tables.values()) {
     const { definition, schema } = table;
     const isTemporary = table.kind === "table" && table.definition.temporary;
     // Of the server's own tables only those of its accounts are not open to all.
@@ -295,9 +297,9 @@ export function requireTables(session: ServerSession, { tables }: Translation, d
     for (const [privilege, columns] of written) {
       rights.meet({ any: [privilege], columns, ...place });
     }
-    if (table.kind === "view" || written.size === 0 || depth > 9) continue;
-    for (const trigger of triggersAt(session, schema, definition.name, written)) {
-      requireTrigger(session, schema, table.definition, trigger, depth + 1);
+    const events = [...written.keys()] as TriggerDefinition["event"][];
+    for (const trigger of triggersOf(t, table, ...events)) {
+      requireTrigger(session, schema, definition.name, trigger);
     }
   }
 }
@@ -315,14 +317,31 @@ export function requireWriter(session: ServerSession, { tables }: Translation): 
   if (!needs.some(({ need, rights }) => rights.holds(need))) first?.rights.meet(first.need);
 }
 
-/** A trigger does no more than the one who has written it may do now. */
+/** A trigger sees no more of a row than the one who has written it may see now. */
 export function requireTrigger(
   session: ServerSession,
   schema: string,
-  table: TableDefinition,
-  trigger: TriggerDefinition,
-  depth = 0,
+  table: string,
+  { body, definer }: TriggerDefinition,
 ): void {
-  session.rights.of(trigger.definer).meet({ any: ["TRIGGER"], schema, object: table.name });
-  requireTables(session, touchedBy(session, schema, table, trigger), depth);
+  const rights = session.rights.of(definer);
+  const place = { schema, object: table };
+  rights.meet({ any: ["TRIGGER"], ...place });
+  const { seen } = mentionsOf(session.parse(body, readProgramStatement));
+  const columns = [...seen].map((name) => name.slice("new.".length));
+  if (columns.length > 0) rights.meet({ any: ["SELECT"], columns, ...place });
+}
+
+/** Whoever writes a trigger is told at once of tables that are closed or missing. */
+export function requireWritten(
+  session: ServerSession,
+  schema: string,
+  { body, definer }: TriggerDefinition,
+): void {
+  const { around } = session.translation({ sql: "", parameters: [] });
+  for (const { columns, table } of mentionsOf(around.parse(body, readProgramStatement)).written) {
+    for (const privilege of columns.keys()) {
+      around.requireSeen(table, schema, privilege, definer);
+    }
+  }
 }

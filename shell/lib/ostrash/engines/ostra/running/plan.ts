@@ -7,9 +7,9 @@ import { toBindings } from "../session/connection";
 import { serverFailure } from "../session/failures";
 import type { Run, ServerSession } from "../session/server-session";
 import type { PlanFlags } from "../session/statistics";
-import { translateDelete, translateInsert, translateUpdate } from "../translating/changes";
 import { translateQuery } from "../translating/queries";
 import type { FoundTable, Translation } from "../translating/translation";
+import { translateChange } from "./data";
 
 /** Translates what has a plan: queries and changes. */
 function translated(t: Translation, statement: Statement): string | undefined {
@@ -17,11 +17,12 @@ function translated(t: Translation, statement: Statement): string | undefined {
     case "query":
       return translateQuery(t, statement.query).sql;
     case "insert":
-      return translateInsert(t, statement).sql;
     case "update":
-      return translateUpdate(t, statement).sql;
-    case "delete":
-      return translateDelete(t, statement).sql;
+    case "delete": {
+      const change = translateChange(t, statement);
+      // Rows of joined tables are found before the first of them changes.
+      return (change.keep ?? change).sql;
+    }
     default:
       return undefined;
   }

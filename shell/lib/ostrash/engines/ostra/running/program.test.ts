@@ -276,20 +276,6 @@ describe("a trigger", () => {
     expect(client.rows("SELECT @place, @last")).toEqual([[5, 6]]);
   });
 
-  it.each([
-    ["UPDATE counter SET n = n + 1; SET NEW.n = (SELECT n FROM counter)"],
-    ["INSERT INTO counter VALUES (NEW.n); SET NEW.n = 9"],
-    ["IF NEW.n > 9 THEN SET NEW.n = 9; INSERT INTO counter VALUES (1); END IF"],
-    ["SET NEW.n = 9; INSERT INTO counter VALUES (NEW.n)", "no error"],
-    ["IF NEW.n > 9 THEN SET NEW.id = 9; INSERT INTO counter VALUES (1); END IF", "no error"],
-  ])("refuses what would come in another order: %s", (steps, answer = "1235") => {
-    client.run("CREATE TABLE counter (n INT)");
-    client.run("CREATE TABLE numbered (id INT, n INT)");
-    const create = "CREATE TRIGGER numbering BEFORE INSERT ON numbered FOR EACH ROW";
-    expect(client.error(`${create} BEGIN ${steps}; END`)).toContain(answer);
-    client.run("DROP TABLE counter, numbered");
-  });
-
   it("replaces no row that a trigger's own INSERT finds", () => {
     client.run("CREATE TABLE kept (id INT PRIMARY KEY, n INT)");
     client.run("CREATE TABLE source (id INT PRIMARY KEY, name VARCHAR(9) UNIQUE, n INT)");
@@ -385,12 +371,14 @@ describe("a trigger", () => {
     client.run("CREATE TABLE elsewhere.log (line VARCHAR(50))");
   });
 
-  it("uses no tables of another schema, which have the names of its own", () => {
-    const make = (body: string) =>
-      client.error(`CREATE TRIGGER far AFTER DELETE ON notes FOR EACH ROW ${body}`);
-    expect(make("INSERT INTO elsewhere.log VALUES (OLD.text)")).toMatch(/^1235/);
-    expect(make("DELETE FROM elsewhere.log")).toMatch(/^1235/);
-    expect(make("SET @n = (SELECT COUNT(*) FROM elsewhere.log)")).toMatch(/^1235/);
+  it("writes to tables of another schema, which have the names of its own", () => {
+    client.run(`CREATE TRIGGER far AFTER DELETE ON notes FOR EACH ROW
+      INSERT INTO elsewhere.log VALUES (OLD.text)`);
+    const own = client.value("SELECT COUNT(*) FROM log");
+    client.run("DELETE FROM notes WHERE id = 2");
+    client.run("DROP TRIGGER far");
+    expect(client.rows("SELECT line FROM elsewhere.log")).toEqual([["bad"]]);
+    expect(client.value("SELECT COUNT(*) FROM log")).toBe(own);
   });
 
   it.each([

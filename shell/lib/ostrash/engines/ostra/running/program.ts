@@ -8,6 +8,7 @@ import type { Local } from "../translating/translation";
 import type { ColumnType } from "../types/column-type";
 import type { RoutineDefinition, StoredText } from "../types/definitions";
 import { assign, evaluate, fitted, isTrue, readRows } from "./data";
+import { set } from "./settings";
 
 type Node<Kind extends ProgramStatement["kind"]> = Extract<ProgramStatement, { kind: Kind }>;
 
@@ -57,6 +58,7 @@ const states: Record<number, string> = {
   1406: "22001",
   1451: "23000",
   1452: "23000",
+  1644: "45000",
 };
 
 /** What SIGNAL raises for the classes of SQLSTATE that are no errors. */
@@ -93,7 +95,7 @@ class ResultSetsOnly implements ResultSink {
   }
 }
 
-/** Runs the body of a procedure, a function or an event. */
+/** Runs the body of a procedure, a function or a trigger. */
 export class Program {
   private block = newBlock();
   private readonly sink: ResultSetsOnly;
@@ -106,8 +108,11 @@ export class Program {
     sink: ResultSink,
     /** Whose rights it has; absent for those of its caller. */
     private readonly definer?: string,
+    /** The rows that a trigger sees, as variables called `new.price`. */
+    locals: Map<string, Local> = new Map(),
   ) {
     this.sink = new ResultSetsOnly(sink);
+    this.block.locals = locals;
   }
 
   get resultSets(): number {
@@ -137,8 +142,7 @@ export class Program {
     variables.findLocal = (name) => this.findLocal(name);
     session.noRow = () => this.noRow(noRow);
     try {
-      const { around } = session.translation({ sql: "", parameters: [] });
-      this.step(around.parse(this.body, readProgramStatement));
+      this.step(session.parse(this.body, readProgramStatement));
       return undefined;
     } catch (thrown) {
       if (thrown instanceof Jump && thrown.to === "return") return thrown.value;
@@ -151,11 +155,15 @@ export class Program {
   }
 
   private get text() {
-    return { sql: this.body.text, parameters: [] };
+    return { sql: this.body.text, parameters: [], isStep: true };
   }
 
   private findLocal(name: string): Local | undefined {
     return this.find((block) => block.locals.get(name.toLowerCase()));
+  }
+
+  private isLocal(path: string[]): boolean {
+    return this.findLocal(path.join(".")) !== undefined;
   }
 
   private find<T>(look: (block: Block) => T | undefined): T | undefined {
@@ -278,6 +286,7 @@ export class Program {
           (thrown.block === block || (thrown.to === "leave" && isLabel(thrown.label, label)));
         if (!ends) throw thrown;
       } finally {
+        this.session.handlers -= block.handlers.length;
         this.block = block.parent!;
       }
     },
@@ -295,6 +304,7 @@ export class Program {
     },
     "declare handler": (node) => {
       this.block.handlers.push(node);
+      this.session.handlers++;
     },
     if: ({ branches, otherwise }) => {
       const branch = branches.find(({ when }) => isTrue(this.session, when, this.text));
@@ -346,8 +356,21 @@ export class Program {
         assign(this.session, target, known[name] ?? null);
       }
     },
-    statement: ({ statement }) =>
-      this.session.perform(statement, { ...this.text, sink: this.sink }),
+    statement: ({ statement }) => {
+      const run = { ...this.text, sink: this.sink };
+      // Variables need nothing of what other sessions may have changed.
+      const isOwn =
+        statement.kind === "set" &&
+        statement.items.every(
+          (item) => item.kind === "variable" || (item.kind === "name" && this.isLocal(item.path)),
+        );
+      if (!isOwn) {
+        this.session.perform(statement, run);
+        return;
+      }
+      set(this.session, statement.items, run);
+      this.session.variables.rowCount = 0;
+    },
   };
 
   private loop({ label, while: condition, until, body }: Node<"loop">): void {

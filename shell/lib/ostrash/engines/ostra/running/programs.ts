@@ -9,9 +9,9 @@ import { isSystemSchema } from "../storage/schemas";
 import type { EventDefinition, ObjectKind, SchemaObjects } from "../types/definitions";
 import { utcText } from "../types/temporal";
 import { evaluate } from "./data";
-import { likeOf, requireTrigger } from "./needs";
+import { likeOf, requireTrigger, requireWritten } from "./needs";
 import { changeStructure, changeTogether, schemaForChange } from "./structure";
-import { renewTriggers } from "./triggers";
+import { checkTrigger } from "./triggers";
 
 const existing: Record<string, (name: string, schema: string) => EngineError> = {
   procedure: (name) => serverError("routineExists", "PROCEDURE", name),
@@ -74,7 +74,7 @@ export function createProgram(session: ServerSession, node: CreateProgram, run: 
   ) {
     throw serverError("triggerElsewhere");
   }
-  changeStructure(session, schema, (t) => {
+  changeStructure(session, schema, () => {
     const { schemas } = session.connection;
     if (node.kind === "create trigger") {
       const file = schemas.file(schema);
@@ -83,12 +83,12 @@ export function createProgram(session: ServerSession, node: CreateProgram, run: 
       node.definition.table = table.name;
       // Others may come, or get their rights, only after what a dump names them for.
       if (definition.definer === accountId(session.rights.account)) {
-        requireTrigger(session, schema, table, node.definition);
+        requireTrigger(session, schema, table.name, node.definition);
+        requireWritten(session, schema, node.definition);
       }
-      const others = file.objects("trigger");
-      node.definition.number = 1 + Math.max(0, ...others.map(({ number = 0 }) => number));
-      t.triggers = [...others, node.definition];
-      renewTriggers(session, t, schema, table.name, node.definition);
+      checkTrigger(session, table, node.definition);
+      const numbers = file.objects("trigger").map(({ number = 0 }) => number);
+      node.definition.number = 1 + Math.max(0, ...numbers);
     }
     schemas.save(schema, kind, definition as SchemaObjects[typeof kind]);
   });
@@ -164,10 +164,6 @@ export function dropObjects(
   changeTogether(session, targets, () => {
     for (const { schema, definition } of found) {
       schemas.remove(schema, kind, definition.name);
-      if (kind === "trigger") {
-        const t = session.translation({ sql: "", parameters: [] }, schema);
-        renewTriggers(session, t, schema, (definition as SchemaObjects["trigger"]).table);
-      }
     }
   });
 }

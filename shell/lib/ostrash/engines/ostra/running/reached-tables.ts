@@ -1,15 +1,27 @@
+import { mentionsOf } from "../reading/mentions";
+import { readProgramStatement } from "../reading/programs";
 import type { LockTarget } from "../session/connection";
 import type { ServerSession } from "../session/server-session";
+import { isSystemSchema } from "../storage/schemas";
 import { nameKey, sameName } from "../translating/scope";
 import type { TouchedTable, Translation } from "../translating/translation";
-import type { ForeignKey } from "../types/definitions";
-import { touchedBy, triggersAt } from "./triggers";
+import { triggersOf } from "../translating/triggers";
+import type {
+  ForeignKey,
+  StoredText,
+  TableDefinition,
+  TriggerDefinition,
+} from "../types/definitions";
 
 type Written = TouchedTable["written"];
 
 /** Tables that a statement changes without naming them, through triggers and foreign keys. */
 export function reachedTables(session: ServerSession, t: Translation): LockTarget[] {
   const reached = new Map<string, LockTarget>();
+  const programs = new Set<StoredText>();
+  const { schemas } = session.connection;
+  const fileOf = (schema: string) =>
+    isSystemSchema(schema) || !schemas.find(schema) ? undefined : schemas.file(schema);
   const isNew = (schema: string, object: string, written: Written) => {
     const key = nameKey([schema, object, ...written.keys()].join("."));
     if (reached.has(key)) return false;
@@ -17,25 +29,38 @@ export function reachedTables(session: ServerSession, t: Translation): LockTarge
     return true;
   };
   const followKeys = (schema: string, parent: string, written: Written) => {
-    for (const { name, foreignKeys } of session.connection.schemas.file(schema).objects("table")) {
+    for (const { name, foreignKeys } of schemas.file(schema).referringTables()) {
       for (const key of foreignKeys) {
         const change = sameName(key.table.name, parent) && followed(key, written);
         if (change && isNew(schema, name, change)) followKeys(schema, name, change);
       }
     }
   };
-  const followAll = ({ tables }: Translation) => {
-    for (const { table, written } of tables.values()) {
-      const { definition, schema } = table;
-      const isLasting = table.kind === "table" && !table.definition.temporary;
-      if (!isLasting || written.size === 0 || !isNew(schema, definition.name, written)) continue;
-      followKeys(schema, definition.name, written);
-      for (const trigger of triggersAt(session, schema, definition.name, written)) {
-        followAll(touchedBy(session, schema, table.definition, trigger));
-      }
+  const followProgram = (home: string, body: StoredText) => {
+    if (programs.has(body)) return;
+    programs.add(body);
+    const { called, written } = mentionsOf(t.around.parse(body, readProgramStatement));
+    for (const { columns, table } of written) {
+      const schema = table.schema ?? home;
+      const definition = fileOf(schema)?.object("table", table.name);
+      if (definition) follow(schema, definition, columns);
+    }
+    for (const { name, schema = home } of called) {
+      const procedure = fileOf(schema)?.object("procedure", name);
+      if (procedure) followProgram(schema, procedure.body);
     }
   };
-  followAll(t);
+  const follow = (schema: string, definition: TableDefinition, written: Written) => {
+    if (!isNew(schema, definition.name, written)) return;
+    followKeys(schema, definition.name, written);
+    const events = [...written.keys()] as TriggerDefinition["event"][];
+    const table = { kind: "table" as const, schema, sql: "", definition };
+    for (const { body } of triggersOf(t, table, ...events)) followProgram(schema, body);
+  };
+  for (const { table, written } of t.tables.values()) {
+    if (table.kind === "view" || table.definition.temporary || written.size === 0) continue;
+    follow(table.schema, table.definition, written);
+  }
   return [...reached.values()];
 }
 

@@ -40,12 +40,14 @@ function setName(
   value: Expression | "DEFAULT",
   run: Run,
 ): void {
-  const local = path.length === 1 ? session.variables.findLocal(path[0]) : undefined;
+  const name = path.join(".");
+  const local = session.variables.findLocal(name);
   if (!local || value === "DEFAULT") {
-    setSetting(session, "", path.join(".").toLowerCase(), value, run);
+    setSetting(session, "", name.toLowerCase(), value, run);
     return;
   }
-  assign(session, { local: path[0] }, evaluate(session, [value], run)[0].value);
+  const given = evaluate(session, [value], run)[0];
+  assign(session, { local: name }, given.value, given.type);
 }
 
 function setSetting(

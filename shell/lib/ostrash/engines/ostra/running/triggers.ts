@@ -1,332 +1,284 @@
-import { EngineError } from "../../engine";
+import type { EngineError } from "../../engine";
 import { serverError } from "../errors";
-import { type ProgramStatement, readProgramStatement } from "../reading/programs";
+import { mentionsOf } from "../reading/mentions";
+import { readProgramStatement } from "../reading/programs";
 import type { Statement } from "../reading/statement";
+import type { Value } from "../reading/syntax";
 import type { ServerSession } from "../session/server-session";
-import { translateDelete, translateInsert, translateUpdate } from "../translating/changes";
-import { expression } from "../translating/expressions";
+import { type PassingRows, rowNumberColumn, type TranslatedChange } from "../translating/changes";
+import { findNamed } from "../translating/scope";
+import { kept, shown } from "../translating/stamps";
 import {
-  branchesOf,
-  columnsSet,
-  newColumn,
-  noteRead,
-  signalOf,
-  triggersOf,
-} from "../translating/new-rows";
-import { tableColumns } from "../translating/queries";
-import { nameKey, Scope, sameName } from "../translating/scope";
-import { quoteName, quoteText, type Translation } from "../translating/translation";
-import type { TableDefinition, TriggerDefinition } from "../types/definitions";
-import { canBeginWithRow, writtenBy } from "./trigger-order";
+  type FoundTable,
+  type Local,
+  quoteName,
+  type Translation,
+} from "../translating/translation";
+import { triggersOf } from "../translating/triggers";
+import type { ColumnDefinition, TableDefinition, TriggerDefinition } from "../types/definitions";
+import { emptyValue } from "../types/store";
+import { Program } from "./program";
+import { isIgnorable } from "./row-changes";
 
-interface Step {
-  /** Conditions under which the step runs, as SQL. */
-  when: string[];
-  sql: string;
-}
+type Moment = `${TriggerDefinition["timing"]} ${TriggerDefinition["event"]}`;
 
-/**
- * Makes a table's triggers in its file. SQLite runs the youngest trigger first, so they are made in
- * reverse, and IF becomes several triggers with a condition each.
- */
-export function createTriggers(
-  session: ServerSession,
-  t: Translation,
-  schema: string,
-  table: TableDefinition,
-  /** Whether a trigger may stay although it can no longer run. */
-  mayFail: (trigger: TriggerDefinition, code: number) => boolean = (_, code) =>
-    code === serverError("unknownTableName").code || code === serverError("notSupported").code,
-): void {
-  const { database, schemas } = session.connection;
-  const alias = schemas.attach(schema);
-  const texts = triggersOf(t, schema, table).flatMap((trigger) => {
-    try {
-      return triggerTexts(t, schema, alias, table, trigger);
-    } catch (error) {
-      if (!(error instanceof EngineError && mayFail(trigger, error.code))) throw error;
-      return [triggerText(t, schema, alias, table, trigger, 0, [refusal(error, [])])];
-    }
-  });
-  for (const text of texts.reverse()) {
-    database.exec(text);
-  }
-}
+/** What functions and triggers may do, beside the steps of programs. */
+export const inFunctions = new Set<Statement["kind"]>([
+  "query",
+  "insert",
+  "update",
+  "delete",
+  "do",
+  "set",
+  "call",
+  "program",
+]);
 
-/** Fails as each use of a trigger would that no longer fits the tables it writes to. */
+/** Refuses what a trigger can never do. */
 export function checkTrigger(
   session: ServerSession,
-  schema: string,
   table: TableDefinition,
-  trigger: TriggerDefinition,
+  { body, event, timing }: TriggerDefinition,
 ): void {
-  const t = session.translation({ sql: "", parameters: [] }, schema);
-  triggerTexts(t, schema, session.connection.schemas.attach(schema), table, trigger);
-}
-
-/** What triggers touch, for as long as their schema's definitions stay as they are. */
-const touches = new WeakMap<TriggerDefinition, Translation>();
-
-/** Translates a trigger to find out which tables it reads and writes in its definer's name. */
-export function touchedBy(
-  session: ServerSession,
-  schema: string,
-  table: TableDefinition,
-  trigger: TriggerDefinition,
-): Translation {
-  let t = touches.get(trigger);
-  if (!t) {
-    t = session.translation({ sql: "", parameters: [] }, schema);
-    t.definer = trigger.definer;
-    triggerTexts(t, schema, session.connection.schemas.attach(schema), table, trigger);
-    touches.set(trigger, t);
+  const mentions = mentionsOf(session.parse(body, readProgramStatement));
+  const { seen, set } = mentions;
+  for (const name of [...seen, ...set]) {
+    const row = name.slice(0, "new".length);
+    const column = name.slice("new.".length);
+    const isThere = row === (event === "INSERT" ? "new" : "old") || event === "UPDATE";
+    if (!isThere) throw serverError("noRowInTrigger", row.toUpperCase(), event);
+    const found = findNamed(table.columns, column);
+    if (!found) throw serverError("unknownColumn", column, row.toUpperCase());
+    if (!set.has(name)) continue;
+    if (row === "old") throw serverError("rowFixed", "OLD", "");
+    if (timing === "AFTER") throw serverError("rowFixed", "NEW", "after ");
+    if (found.generated) throw serverError("generatedColumn", found.name, table.name);
   }
-  return t;
-}
-
-/** The triggers that a statement sets off at a table. */
-export function triggersAt(
-  session: ServerSession,
-  schema: string,
-  table: string,
-  written: Map<string, unknown>,
-): TriggerDefinition[] {
-  const all = session.connection.schemas.file(schema).objects("trigger");
-  return all.filter((one) => written.has(one.event) && sameName(one.table, table));
-}
-
-/** Whether a trigger belongs to the table or may use it. */
-export function isAbout(table: string): (trigger: TriggerDefinition) => boolean {
-  return (trigger) =>
-    sameName(trigger.table, table) || nameKey(trigger.body.text).includes(nameKey(table));
-}
-
-/** Does something to a table that its triggers are not to notice. */
-export function withoutTriggers(
-  session: ServerSession,
-  t: Translation,
-  schema: string,
-  table: TableDefinition,
-  work: () => void,
-  added?: TriggerDefinition,
-): void {
-  dropTriggers(session, schema, table.name);
-  work();
-  createTriggers(session, t, schema, table, (trigger) => trigger !== added);
-}
-
-/**
- * Makes the triggers of a table anew, and those of others that may write to it: they hold what its
- * columns take and what its triggers do to a new row. One that no longer fits refuses its event,
- * but the one that is just being added must fit.
- */
-export function renewTriggers(
-  session: ServerSession,
-  t: Translation,
-  schema: string,
-  changed: string,
-  added?: TriggerDefinition,
-): void {
-  for (const table of session.connection.schemas.file(schema).objects("table")) {
-    const isUser = triggersOf(t, schema, table).some(isAbout(changed));
-    if (isUser || sameName(table.name, changed)) {
-      withoutTriggers(session, t, schema, table, () => {}, added);
-    }
+  if (mentions.answers) throw serverError("answerInTrigger");
+  if ([...mentions.statements].some((kind) => !inFunctions.has(kind))) {
+    throw serverError("commitInTrigger");
   }
 }
 
-export function dropTriggers(session: ServerSession, schema: string, table: string): void {
-  const { database, schemas } = session.connection;
-  const alias = schemas.attach(schema);
-  const names = database
-    .prepare(
-      `SELECT name FROM ${alias}.sqlite_schema WHERE type = 'trigger' AND tbl_name = ? COLLATE NOCASE`,
-    )
-    .pluck()
-    .all(table) as string[];
-  for (const name of names) {
-    database.exec(`DROP TRIGGER ${alias}.${quoteName(name)}`);
-  }
-}
+const noAnswer = {
+  columns() {
+    throw serverError("answerInTrigger");
+  },
+  row() {},
+  end() {},
+};
 
-/** Whether foreign keys may change rows of the table, which no trigger is to notice. */
-function followsParents({ foreignKeys }: TableDefinition, { event }: TriggerDefinition): boolean {
-  return foreignKeys.some(({ onDelete, onUpdate }) =>
-    event === "DELETE"
-      ? onDelete === "CASCADE"
-      : event === "UPDATE" &&
-        [onDelete, onUpdate].some((rule) => rule.startsWith("SET") || onUpdate === "CASCADE"),
-  );
-}
+const isSame = (one: Value, other: Value) =>
+  one === other ||
+  (one instanceof Uint8Array && other instanceof Uint8Array && Buffer.compare(one, other) === 0);
 
-function triggerTexts(
-  t: Translation,
-  schema: string,
-  alias: string,
-  table: TableDefinition,
-  trigger: TriggerDefinition,
-): string[] {
-  const scope = new Scope();
-  const read = new Set<string>();
-  const part = t.definer ? t.around.knownPart({ schema, definition: table }, t.definer) : undefined;
-  for (const name of trigger.event === "INSERT"
-    ? ["NEW"]
-    : trigger.event === "DELETE"
-      ? ["OLD"]
-      : ["NEW", "OLD"]) {
-    scope.add({ name, columns: tableColumns(table, t), onlyQualified: true, read, part });
-  }
-  t.outer = scope;
-  t.trigger = trigger;
-  try {
-    const body = t.around.parse(trigger.body, readProgramStatement);
-    t.sourceText = trigger.body.text;
-    const groups: Step[][] = [];
-    const changesRow = columnsSet(body).length > 0;
-    if (changesRow && (trigger.timing === "AFTER" || trigger.event === "DELETE")) {
-      throw serverError("newRowFixed", `${trigger.timing} ${trigger.event}`);
-    }
-    if (changesRow) checkOrder(t, schema, table, trigger);
-    for (const step of stepsOf(t, scope, table, body, [], changesRow)) {
-      const group = groups.at(-1);
-      if (group?.[0].when.join() === step.when.join()) {
-        group.push(step);
-      } else {
-        groups.push([step]);
-      }
-    }
-    noteRead(t, { schema, name: table.name }, read);
-    return groups.map((steps, index) =>
-      triggerText(t, schema, alias, table, trigger, index, steps),
+/** The rows of a change on their way through the triggers of their table, one at a time. */
+export class PassingChange {
+  private readonly columns: ColumnDefinition[];
+  private readonly places: Map<string, number>;
+  /** The row as it was and as it becomes. Triggers know their columns as variables. */
+  private readonly old: Local[];
+  private readonly fresh: Local[];
+  private readonly programs = new Map<Moment, Program[]>();
+  private readonly passing: PassingRows;
+  private readonly id: string;
+  private readonly used: FoundTable[];
+  private rowsAffected = 0;
+
+  constructor(
+    private readonly session: ServerSession,
+    private readonly change: TranslatedChange,
+    private readonly t: Translation,
+  ) {
+    const { definition, schema } = change.table;
+    this.passing = change.passing!;
+    this.id = this.passing.id;
+    this.used = [...t.tables.values()].map(({ table }) => table);
+    this.columns = definition.columns;
+    this.places = new Map(this.columns.map(({ name }, index) => [name, index]));
+    this.old = this.columns.map(({ type }) => ({ type, value: null }));
+    this.fresh = this.columns.map(({ type }) => ({
+      type,
+      value: null,
+      isLenient: this.passing.ignore,
+    }));
+    const rows = { new: this.fresh, old: this.old };
+    const locals = new Map(
+      Object.entries(rows).flatMap(([row, all]) =>
+        all.map((local, index) => [`${row}.${this.columns[index].name.toLowerCase()}`, local]),
+      ),
     );
-  } finally {
-    t.outer = undefined;
-    t.trigger = undefined;
+    for (const trigger of triggersOf(t, change.table, "INSERT", "UPDATE", "DELETE")) {
+      const { body, definer, event, timing } = trigger;
+      // Its columns may have gone since it was made.
+      checkTrigger(session, definition, trigger);
+      const program = new Program(session, schema, body, noAnswer, definer, locals);
+      const moment: Moment = `${timing} ${event}`;
+      this.programs.set(moment, [...(this.programs.get(moment) ?? []), program]);
+    }
   }
-}
 
-/** Refuses to set the new row by or after what the triggers do before: SQLite has it ready by then. */
-function checkOrder(
-  t: Translation,
-  schema: string,
-  table: TableDefinition,
-  { event, name }: TriggerDefinition,
-): void {
-  const all = triggersOf(t, schema, table).filter(
-    (one) => one.timing === "BEFORE" && one.event === event,
-  );
-  const bodies = all.slice(0, all.findIndex((one) => one.name === name) + 1).map(({ body }) => {
-    const node = t.around.parse(body, readProgramStatement);
-    return { node, changesRow: columnsSet(node).length > 0 };
-  });
-  if (!canBeginWithRow(bodies, event)) {
-    throw serverError(
-      "notSupported",
-      "BEFORE triggers that set a column after reading it, or by what they have written",
+  /** Answers how many rows were changed. */
+  run(): number {
+    const { event } = this.passing;
+    for (const row of this.rows(this.change.sql, this.t.bindings)) {
+      if (event === "INSERT") this.add(row);
+      else if (event === "UPDATE") this.update(row[0]);
+      else this.remove(row[0]);
+    }
+    return this.rowsAffected;
+  }
+
+  private add(given: Value[]): void {
+    const { adding, columns, replace } = this.passing;
+    for (const local of this.fresh) local.value = null;
+    // A number that is still to be given looks like 0.
+    const isOpen = ({ autoIncrement }: ColumnDefinition, index: number) =>
+      autoIncrement && given[index] === null;
+    for (const [index, column] of columns.entries()) {
+      this.freshOf(column).value = isOpen(column, index) ? 0 : given[index];
+    }
+    this.fire("BEFORE INSERT");
+    const values = columns.map((column, index) => {
+      const { value } = this.freshOf(column);
+      if (!column.autoIncrement) return this.filled(column, value);
+      const isZero = value === 0 && (isOpen(column, index) || !this.t.around.zeroIsNumber);
+      return this.session.autoValues!.next(isZero ? null : value);
+    });
+    const bindings = Object.fromEntries(values.map((value, index) => [`value${index}`, value]));
+    for (;;) {
+      this.session.changeNotes.met = null;
+      const result = this.write(adding!, bindings, this.change.candidates);
+      if (!result) return;
+      if (result.changes > 0) {
+        this.rowsAffected++;
+        if (this.programs.has("AFTER INSERT")) this.read(this.fresh, result.lastInsertRowid);
+        this.fire("AFTER INSERT");
+        return;
+      }
+      const { met } = this.session.changeNotes;
+      if (!replace) {
+        this.update(met, bindings);
+        return;
+      }
+      // A row that others hold on to stays, and so there is no room for the new one.
+      if (!this.remove(met)) return;
+    }
+  }
+
+  /** With the values of a new row, if that was met by the one that is there. */
+  private update(id: Value, added?: Record<string, Value>): void {
+    if (!this.read(this.old, id)) return;
+    const { columns, sql, times } = this.passing.update!;
+    const [values] = this.rows(sql, { ...this.t.bindings, ...added, row: id });
+    for (const [index, { value }] of this.old.entries()) this.fresh[index].value = value;
+    const set = (names: string[]) => {
+      for (const name of names) {
+        const index = columns.indexOf(name);
+        this.freshOf({ name }).value = values[index];
+      }
+    };
+    const different = () =>
+      this.columns.filter(
+        ({ generated }, index) =>
+          !generated && !isSame(this.fresh[index].value, this.old[index].value),
+      );
+    set(columns.slice(0, columns.length - times.length));
+    const isChanged = different().length > 0;
+    if (isChanged) set(times);
+    this.fire("BEFORE UPDATE");
+    if (!isChanged && different().length > 0) set(times);
+    const changed = different();
+    if (changed.length > 0) {
+      if (!this.store(changed, id)) return;
+      this.rowsAffected += added ? 2 : 1;
+    }
+    if (added) {
+      const counted = this.columns.findIndex(({ autoIncrement }) => autoIncrement);
+      this.session.changeNotes.noteUpdated(this.fresh[counted]?.value ?? null, changed.length > 0);
+    }
+    if (this.programs.has("AFTER UPDATE")) {
+      const number = rowNumberColumn(this.change.table.definition);
+      this.read(this.fresh, number ? this.freshOf(number).value : id);
+    }
+    this.fire("AFTER UPDATE");
+  }
+
+  /** Writes the columns that have changed; answers nothing if the row is left out. */
+  private store(changed: ColumnDefinition[], id: Value) {
+    const names = changed.map(({ name }) => name);
+    const values = changed.map(({ type }, index) => kept(this.t, `$value${index}`, type));
+    const bindings = Object.fromEntries(
+      changed.map((column, index) => [
+        `value${index}`,
+        this.filled(column, this.freshOf(column).value),
+      ]),
     );
+    const sets = names.map((name, index) => `${quoteName(name)} = ${values[index]}`).join(", ");
+    const sql = `UPDATE ${this.change.table.sql} SET ${sets} WHERE ${this.id} = $row`;
+    const candidates = { columns: names, sql: `SELECT ${values.join(", ")}` };
+    return this.write(sql, { ...bindings, row: id }, candidates);
   }
-}
 
-function triggerText(
-  t: Translation,
-  schema: string,
-  alias: string,
-  table: TableDefinition,
-  trigger: TriggerDefinition,
-  index: number,
-  steps: Step[],
-): string {
-  const direct = followsParents(table, trigger)
-    ? [t.call("is_direct", quoteText(schema), quoteText(table.name))]
-    : [];
-  const when = [...direct, ...steps[0].when];
-  const test = when.length > 0 ? ` WHEN ${when.join(" AND ")}` : "";
-  const statements = steps.map(({ sql }) => `${sql};`).join(" ");
-  return (
-    `CREATE TRIGGER ${alias}.${quoteName(`${trigger.name}.${index}`)} ${trigger.timing} ${trigger.event} ` +
-    `ON ${quoteName(table.name)} FOR EACH ROW${test} BEGIN ${statements} END`
-  );
-}
-
-function refusal({ code, message }: { code: number | string; message: unknown }, when: string[]) {
-  return { when, sql: `SELECT RAISE(ABORT, ${quoteText(`~signal:${code}:${message}`)})` };
-}
-
-/** With `changesRow` the statement that writes the row sets its columns and refuses it. */
-function stepsOf(
-  t: Translation,
-  scope: Scope,
-  table: TableDefinition,
-  node: ProgramStatement,
-  when: string[],
-  changesRow: boolean,
-): Step[] {
-  const all = (body: ProgramStatement[], conditions: string[]) =>
-    body.flatMap((one) => stepsOf(t, scope, table, one, conditions, changesRow));
-  switch (node.kind) {
-    case "block":
-      return all(node.body, when);
-    case "if": {
-      const branches = branchesOf(t, scope, node);
-      // What the row alone decides stays so until the last step.
-      if (!branches.some(({ when: test }) => /SELECT|ostra_/.test(test))) {
-        return branches.flatMap(({ when: test, body }) => all(body, [...when, test]));
-      }
-      const name = quoteText(`${t.trigger!.name}.${node.branches[0].when.start}`);
-      const tests = branches.map(({ when: test }, index) => `WHEN ${test} THEN ${index}`);
-      const choice = t.call("choose_branch", name, `CASE ${tests.join(" ")} END`);
-      const chosen = t.call("chosen_branch", name);
-      return [
-        { when, sql: `SELECT ${choice}` },
-        ...branches.flatMap(({ body }, index) => all(body, [...when, `${chosen} = ${index}`])),
-      ];
-    }
-    case "signal": {
-      if (changesRow) return [];
-      const [code, message] = signalOf(t, scope, node).map(({ constant }) => constant);
-      return [refusal({ code: String(code), message }, when)];
-    }
-    case "statement": {
-      const target = writtenBy(node.statement);
-      const isElsewhere = target?.schema && !sameName(target.schema, t.currentSchema);
-      if (!target || isElsewhere || !sameName(target.name, table.name)) {
-        return stepsOfStatement(t, scope, node.statement, when, changesRow);
-      }
-      return [refusal(serverError("usedByStatement", table.name), when)];
-    }
-    default:
-      throw serverError("notSupported", `${node.kind.toUpperCase()} in a trigger`);
+  private remove(id: Value): boolean {
+    if (!this.read(this.old, id)) return false;
+    this.fire("BEFORE DELETE");
+    const sql = `DELETE FROM ${this.change.table.sql} WHERE ${this.id} = $row`;
+    const result = this.write(sql, { row: id });
+    if (!result) return false;
+    this.rowsAffected += result.changes;
+    this.fire("AFTER DELETE");
+    return true;
   }
-}
 
-function stepsOfStatement(
-  t: Translation,
-  scope: Scope,
-  statement: Statement,
-  when: string[],
-  changesRow: boolean,
-): Step[] {
-  switch (statement.kind) {
-    case "insert":
-      return [{ when, sql: translateInsert(t, statement).sql }];
-    case "update":
-      return [{ when, sql: translateUpdate(t, statement).sql }];
-    case "delete":
-      return [{ when, sql: translateDelete(t, statement).sql }];
-    case "set":
-      return statement.items.flatMap((item) => {
-        if (newColumn(item).length > 0) return [];
-        if (changesRow && item.kind === "variable" && t.trigger!.event === "INSERT") return [];
-        if (item.kind !== "variable") {
-          throw serverError(
-            "notSupported",
-            "SET of anything but NEW columns and user variables in a trigger",
-          );
-        }
-        const value = expression(t, scope, item.value).sql;
-        return { when, sql: `SELECT ${t.call("set_variable", quoteText(item.name), value)}` };
-      });
-    default:
-      throw serverError("notSupported", `${statement.kind.toUpperCase()} in a trigger`);
+  private freshOf({ name }: Pick<ColumnDefinition, "name">): Local {
+    return this.fresh[this.places.get(name)!];
+  }
+
+  /** The value, where the column can do without one. */
+  private filled({ name }: ColumnDefinition, value: Value): Value {
+    const { autoIncrement, nullable, type } = this.columns[this.places.get(name)!];
+    if (value !== null || nullable || autoIncrement) return value;
+    const failure = serverError("columnNotNull", name);
+    if (!this.passing.ignore) throw failure;
+    this.session.warnings.add(failure.message, failure.code);
+    return emptyValue(type);
+  }
+
+  /** Fills a row with what is in the file; answers whether there is such a row. */
+  private read(row: Local[], id: Value | bigint): boolean {
+    const values = this.columns.map(({ name, type }) => shown(this.t, quoteName(name), type));
+    const sql = `SELECT ${values.join(", ")} FROM ${this.change.table.sql} WHERE ${this.id} = $row`;
+    const [found] = this.rows(sql, { row: id });
+    if (!found) return false;
+    for (const [index, value] of found.entries()) row[index].value = value;
+    return true;
+  }
+
+  private rows(sql: string, bindings: Record<string, Value>): Value[][] {
+    return this.session.connection.rows(sql, bindings);
+  }
+
+  /** Answers nothing for a row that is left out. */
+  private write(
+    sql: string,
+    bindings: Record<string, Value>,
+    candidates?: TranslatedChange["candidates"],
+  ) {
+    const { connection, warnings } = this.session;
+    try {
+      return connection.change({ table: this.change.table, sql, candidates }, bindings);
+    } catch (error) {
+      if (!this.passing.ignore || !isIgnorable(error)) throw error;
+      const { code, message } = error as EngineError;
+      warnings.add(message, code);
+      return undefined;
+    }
+  }
+
+  private fire(moment: Moment): void {
+    for (const program of this.programs.get(moment) ?? []) {
+      this.session.aside(this.used, () => program.run());
+    }
   }
 }

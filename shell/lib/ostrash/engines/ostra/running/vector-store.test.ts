@@ -1,4 +1,4 @@
-import { mkdirSync, writeFileSync } from "node:fs";
+import { mkdirSync, rmSync, writeFileSync } from "node:fs";
 import { dirname, join } from "node:path";
 import { afterAll, afterEach, beforeAll, expect, it, vi } from "vitest";
 import { type TestClient, TestServer } from "../testing/test-server";
@@ -6,10 +6,12 @@ import { segmentsOf } from "./document-segments";
 
 let server: TestServer;
 let root: TestClient;
+let buckets: string;
 
 beforeAll(() => {
   server = new TestServer();
   root = server.connect();
+  buckets = `${server.folder}-buckets`;
   const files = {
     "guide.html":
       "<style>p {}</style><p>Tea &amp; coffee</p>\n<!-- no --><p>Open the <b>lid</b> first.</p>",
@@ -18,13 +20,16 @@ beforeAll(() => {
     "notes/three.bin": "0",
   };
   for (const [name, text] of Object.entries(files)) {
-    const path = join(server.folder, "buckets", "harbour", "papers", name);
+    const path = join(buckets, "harbour", "papers", name);
     mkdirSync(dirname(path), { recursive: true });
     writeFileSync(path, text);
   }
 });
 afterEach(() => vi.useRealTimers());
-afterAll(() => server.stop());
+afterAll(() => {
+  server.stop();
+  rmSync(buckets, { recursive: true });
+});
 
 const load = (options: object) =>
   String(root.value("CALL sys.vector_store_load(NULL, ?)", JSON.stringify(options)));
@@ -92,6 +97,16 @@ it("finds the same paragraphs however a text is read", () => {
   const whole = inPieces(text.length);
   expect(whole.map((one) => one.length)).toEqual([10, 997, 684, 8]);
   for (const size of [1, 2, 3, 7, 1000]) expect(inPieces(size)).toEqual(whole);
+});
+
+it.each([
+  ["UTF-8", Buffer.from("Käse – 3 €")],
+  ["UTF-8 with a mark", Buffer.from("\ufeffKäse – 3 €")],
+  ["UTF-16", Buffer.from("\ufeffKäse – 3 €", "utf16le")],
+  ["UTF-16, turned round", Buffer.from("\ufeffKäse – 3 €", "utf16le").swap16()],
+  ["Windows-1252", Buffer.from("K\xe4se \x96 3 \x80", "latin1")],
+])("reads a text in %s", (_, text) => {
+  expect([...segmentsOf("price.txt", () => [text])]).toEqual(["Käse – 3 €"]);
 });
 
 it("reads HTML as a person would", () => {

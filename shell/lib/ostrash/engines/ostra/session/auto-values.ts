@@ -1,51 +1,73 @@
 import type { Value } from "../reading/syntax";
-import type { TranslatedChange } from "../translating/changes";
-import { quoteName, quoteText, type Translation } from "../translating/translation";
+import { rowNumberColumn } from "../translating/changes";
+import {
+  type FoundTable,
+  quoteName,
+  quoteText,
+  type Translation,
+} from "../translating/translation";
 import { familyOf } from "../types/column-type";
-import { highestOf } from "../types/store";
+import { highestInteger, highestOf } from "../types/store";
 import type { Connection } from "./connection";
+import { fromSqlite } from "./natives";
 
-/** The last number that SQLite has given to a row of the table. */
-export function lastNumber(
-  connection: Connection,
-  { definition, schema }: TranslatedChange["table"],
-): bigint {
-  const [file, name] = definition.temporary
-    ? ["temp", `${schema}.${definition.name}`]
-    : [connection.schemas.attach(schema), definition.name];
+/** Columns for fractions can count as well. */
+const whole = (value: Value) =>
+  BigInt(typeof value === "number" ? Math.floor(value) : ((value ?? 0) as bigint));
+
+/** The last number that SQLite knows of a table's rows, also of those that are gone. */
+export function lastNumber(connection: Connection, { definition, schema }: FoundTable): bigint {
+  const [file, name] =
+    "temporary" in definition && definition.temporary
+      ? ["temp", `${schema}.${definition.name}`]
+      : [connection.schemas.attach(schema), definition.name];
   const counter = `SELECT seq FROM ${file}.sqlite_sequence WHERE name = ${quoteText(name)}`;
-  return BigInt((connection.values(counter)[0] as number) ?? 0);
+  return whole(connection.values(counter)[0]);
 }
 
-/** Numbers of columns that count on without being the row's number in its file. */
+type Counter = NonNullable<Translation["counter"]>;
+
+/** Gives the new rows of a statement their numbers, where SQLite does not do so itself. */
 export class AutoValues {
-  private counters: { next: bigint; highest?: bigint; first?: bigint }[] = [];
+  private following: bigint;
+  private readonly highest?: bigint;
+  private first?: bigint;
 
-  /** Gets ready for a statement. */
-  start(t: Translation, connection: Connection): void {
-    this.counters = t.autoCounters.map(({ table, column }) => {
-      const [largest] = connection.values(`SELECT max(${quoteName(column.name)}) FROM ${table}`);
-      const highest = familyOf(column.type) === "integer" ? highestOf(column.type) : undefined;
-      return { next: BigInt((largest as number) ?? 0) + 1n, highest };
-    });
-  }
-
-  /** The first number that the last statement gave out, if it gave out any. */
-  get first(): bigint | undefined {
-    return this.counters[0]?.first;
+  constructor(
+    private readonly connection: Connection,
+    private readonly counter: Counter,
+  ) {
+    const { column, table } = counter;
+    const isRowNumber = rowNumberColumn(table.definition)?.name === column.name;
+    const end = isRowNumber ? highestInteger : highestOf;
+    this.highest = familyOf(column.type) === "integer" ? end(column.type) : undefined;
+    this.following = (isRowNumber ? lastNumber(connection, table) : 0n) + 1n;
+    // SQLite's counter does not know of numbers that an UPDATE has given.
+    const largest = `SELECT max(${quoteName(column.name)}) FROM ${table.sql}`;
+    this.next(connection.values(largest)[0] ?? 0);
   }
 
   /** The given value, or the next number in place of NULL. */
-  next(counter: number, value: Value): bigint {
-    const state = this.counters[counter];
-    const { highest, next } = state;
-    // A counter that has come to its end gives out its last number again, which its key refuses.
-    const isAtEnd = highest !== undefined && next > highest;
-    const used = value !== null ? BigInt(value as number) : isAtEnd ? highest : next;
-    if (value === null) {
-      state.first ??= used;
+  next(value: Value): Value {
+    const { following, highest } = this;
+    if (value !== null) {
+      const given = whole(value);
+      if (given >= following) this.following = given + 1n;
+      return value;
     }
-    state.next = used >= state.next ? used + 1n : state.next;
-    return used;
+    // A counter that has come to its end gives out its last number again, which its key refuses.
+    const number = highest !== undefined && following > highest ? highest : following;
+    this.first ??= number;
+    this.following = number + 1n;
+    return fromSqlite(number);
+  }
+
+  /** The first row that has kept its number: others were refused, or found there already. */
+  get firstKept(): Value {
+    if (this.first === undefined) return null;
+    const { column, table } = this.counter;
+    const name = quoteName(column.name);
+    const isNew = `${name} BETWEEN ${this.first} AND ${this.following - 1n}`;
+    return this.connection.values(`SELECT min(${name}) FROM ${table.sql} WHERE ${isNew}`)[0];
   }
 }

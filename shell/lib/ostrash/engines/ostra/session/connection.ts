@@ -13,6 +13,11 @@ import { type Locks, sleep } from "./locks";
 import { fromSqlite, Natives, toSqlite } from "./natives";
 import { refusalOf } from "./refusals";
 
+/** Beyond this number of statements all are forgotten. */
+const mostStatements = 500;
+/** Longer ones bring many rows, and hardly run again. */
+const longestStatement = 10_000;
+
 /** What is to be written, for those who look who waits for whom. */
 export interface LockTarget {
   schema: string;
@@ -29,6 +34,8 @@ export class Connection {
   readonly written = new Set<string>();
   /** The names of the open transaction's savepoints, in lower case. */
   readonly savepoints: string[] = [];
+  /** The open transaction was not asked for: with autocommit off, a statement has begun it. */
+  hasBegunByItself = false;
   /** Seconds to wait for somebody else's lock. */
   patience = 50;
   /** What a transaction has read must still be so when it writes. */
@@ -37,6 +44,8 @@ export class Connection {
   /** Called when a transaction ends, whichever way. */
   onTransactionEnd = (_milliseconds: number) => {};
   private began?: number;
+  /** By their SQL; undefined for what has run only once. */
+  private readonly statements = new Map<string, Database.Statement | undefined>();
   /** Does a commit that keeps something, and the last one of a statement as such. */
   guard = (commit: () => void, _isLast: boolean) => commit();
 
@@ -47,8 +56,6 @@ export class Connection {
   ) {
     // Waiting is done here, where it can be seen by others, not within SQLite.
     this.database = openDatabase(":memory:", 0);
-    // Without it REPLACE would delete rows behind the back of their triggers.
-    this.database.pragma("recursive_triggers = on");
     this.natives = new Natives(this.database, context);
     this.schemas = new Schemas(this.database, server, (names) => this.natives.useKnown(names));
     this.flush = new CommitFlush(this.schemas);
@@ -61,6 +68,7 @@ export class Connection {
   begin(): void {
     this.commit();
     this.database.exec("BEGIN");
+    this.hasBegunByItself = false;
     this.began = performance.now();
   }
 
@@ -217,8 +225,25 @@ export class Connection {
     return waited;
   }
 
+  /** A statement that runs again is kept, as long as there are not too many. */
+  prepare(sql: string): Database.Statement {
+    if (sql.length > longestStatement) return this.database.prepare(sql);
+    const known = this.statements.get(sql);
+    if (known && !known.busy) return known;
+    const statement = this.database.prepare(sql);
+    const isRepeated = this.statements.has(sql);
+    if (this.statements.size >= mostStatements) this.statements.clear();
+    this.statements.set(sql, isRepeated ? statement : undefined);
+    return statement;
+  }
+
   values(sql: string, bindings: Record<string, Value> = {}): Value[] {
-    return this.database.prepare(sql).pluck().all(toBindings(bindings)).map(fromSqlite);
+    return this.prepare(sql).pluck().all(toBindings(bindings)).map(fromSqlite);
+  }
+
+  rows(sql: string, bindings: Record<string, Value> = {}): Value[][] {
+    const rows = this.prepare(sql).raw().all(toBindings(bindings)) as unknown[][];
+    return rows.map((row) => row.map(fromSqlite));
   }
 
   /** Works out SQL that reads nothing; undefined where it fails. */
@@ -231,7 +256,7 @@ export class Connection {
   }
 
   run(sql: string, bindings: Record<string, Value> = {}): void {
-    this.database.prepare(sql).run(toBindings(bindings));
+    this.prepare(sql).run(toBindings(bindings));
   }
 
   /** Fills a table with the rows that a change is to begin with. */
@@ -245,9 +270,7 @@ export class Connection {
     const { schema } = change.table;
     try {
       const target = { schema, object: change.table.definition.name };
-      const result = this.attempt(target, () =>
-        this.database.prepare(change.sql).run(toBindings(bindings)),
-      );
+      const result = this.attempt(target, () => this.prepare(change.sql).run(toBindings(bindings)));
       if (!change.table.definition.temporary) this.flush.note(schema);
       this.written.add(schema);
       return result;

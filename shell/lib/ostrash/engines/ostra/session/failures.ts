@@ -2,7 +2,8 @@ import { EngineError } from "../../engine";
 import { serverError } from "../errors";
 import { counterEnd } from "../storage/table-text";
 import type { TranslatedChange } from "../translating/changes";
-import { sameName } from "../translating/scope";
+import { findNamed, sameName } from "../translating/scope";
+import { quoteName } from "../translating/translation";
 import type { TableDefinition } from "../types/definitions";
 import { largestStored } from "../types/store";
 
@@ -10,8 +11,8 @@ interface SqliteFailure extends Error {
   code: string;
 }
 
-/** Not the row was refused that a statement changes, but what a trigger does beside. */
-export class TriggerFailure extends EngineError {}
+/** Not the row was refused that a statement changes, but another that follows it by a foreign key. */
+export class FollowingFailure extends EngineError {}
 
 /** What is found out about a change that SQLite has refused. */
 export interface Refusal {
@@ -43,9 +44,6 @@ export function isStale(error: unknown): boolean {
   return isSqliteFailure(error) && error.code === "SQLITE_BUSY_SNAPSHOT";
 }
 
-/** Such a change takes no parent away, so a trigger has written what lacks one. */
-const addsOnly = /^INSERT INTO (?!.* ON CONFLICT .*DO UPDATE SET )/s;
-
 const byCode: Record<string, (error: SqliteFailure, change?: TranslatedChange) => EngineError> = {
   SQLITE_CONSTRAINT_NOTNULL: (error) => serverError("columnNotNull", afterDot(error.message)),
   SQLITE_CONSTRAINT_CHECK: (error, change) => {
@@ -56,16 +54,9 @@ const byCode: Record<string, (error: SqliteFailure, change?: TranslatedChange) =
       : serverError("checkViolated", name);
   },
   SQLITE_CONSTRAINT_FOREIGNKEY: (_, change) =>
-    change &&
-    (/^(WITH .*)?DELETE/.test(change.sql) ||
-      (change.table.definition.foreignKeys.length === 0 && !addsOnly.test(change.sql)))
-      ? serverError("hasReferences")
-      : serverError("missingParent"),
-  SQLITE_CONSTRAINT_TRIGGER: (error) =>
-    // So SQLite calls what ON DELETE RESTRICT refuses.
-    error.message === "FOREIGN KEY constraint failed"
-      ? serverError("hasReferences")
-      : signalled(error.message),
+    serverError(change && !choosesParent(change) ? "hasReferences" : "missingParent"),
+  // So SQLite calls what ON DELETE RESTRICT refuses.
+  SQLITE_CONSTRAINT_TRIGGER: () => serverError("hasReferences"),
   // The key that numbers SQLite's rows holds 63 bits.
   SQLITE_MISMATCH: (_, change) => serverError("outOfRange", primaryColumn(change), "1"),
   SQLITE_FULL: () => serverError("diskFull", "schema file"),
@@ -105,16 +96,20 @@ const byMessage: [RegExp, (part: string, change?: TranslatedChange) => EngineErr
   [/^row value misused$/, () => serverError("operandColumns", 1)],
 ];
 
+/** Whether rows get a parent. Else a foreign key can only have refused to leave others without theirs. */
+function choosesParent({ sql, table: { definition } }: TranslatedChange): boolean {
+  const [, kind] = /^(?:WITH .*?)?\b(DELETE|INSERT|UPDATE) /s.exec(sql) ?? [];
+  if (kind === "DELETE") return false;
+  const columns = definition.foreignKeys.flatMap((key) => key.columns);
+  const isSet = (name: string) =>
+    sql.includes(` ${quoteName(findNamed(definition.columns, name)?.name ?? name)} = `);
+  return kind === "UPDATE" ? columns.some(isSet) : columns.length > 0;
+}
+
 const primaryColumn = (change?: TranslatedChange) =>
   change?.table.definition.keys.find(({ name }) => name === "PRIMARY")?.parts[0].column ?? "";
 
 const afterDot = (text: string) => text.slice(text.lastIndexOf(".") + 1);
-
-/** Triggers pass on their SIGNAL as "~signal:number:text". */
-function signalled(message: string): EngineError {
-  const match = /^~signal:(\d+):(.*)$/s.exec(message);
-  return new TriggerFailure(match?.[2] ?? message, Number(match?.[1] ?? 1644));
-}
 
 /** Turns a failure of SQLite into the server's error; other errors pass as they are. */
 export function serverFailure(
@@ -129,7 +124,7 @@ export function serverFailure(
   const found = isOfRow ? refusal?.(error.message) : undefined;
   const failure = knownFailure(error, change, found);
   return found && found.table !== change?.table.definition
-    ? new TriggerFailure(failure.message, failure.code)
+    ? new FollowingFailure(failure.message, failure.code)
     : failure;
 }
 

@@ -25,6 +25,19 @@ it("shows others only what is committed", async () => {
   expect(await there.run("SELECT n FROM t")).toEqual([[1]]);
 });
 
+it("goes by the newest definitions where a program's step has waited for them", async () => {
+  here.run("CREATE TABLE renewed (n INT, was INT DEFAULT 1)");
+  here.run("CREATE PROCEDURE add_one() INSERT INTO renewed (n) VALUES (1)");
+  await there.run("CALL add_one()");
+  here.run("START TRANSACTION");
+  here.run("UPDATE t SET n = n");
+  const waiting = there.run("CALL add_one()");
+  await expect.poll(() => here.rows("SELECT 1 FROM sys.korbe_lock_waits")).toHaveLength(1);
+  here.run("ALTER TABLE renewed ALTER was SET DEFAULT 2");
+  await waiting;
+  expect(here.rows("SELECT was FROM renewed")).toEqual([[1], [2]]);
+});
+
 it("makes a second writer wait, and tells who waits for whom", async () => {
   here.run("START TRANSACTION");
   here.run("UPDATE t SET n = 2");
@@ -124,9 +137,20 @@ it("does not wait where a statement says so", async () => {
   here.run("START TRANSACTION");
   here.run("UPDATE t SET n = 0");
   await expect(there.run("SELECT * FROM t FOR UPDATE NOWAIT")).rejects.toThrow("3572: ");
-  await expect(there.run("SELECT * FROM t FOR UPDATE SKIP LOCKED")).rejects.toThrow("1235: ");
   here.run("ROLLBACK");
   await there.run("SELECT * FROM t FOR UPDATE NOWAIT");
+});
+
+it("skips no locked rows but waits for them", async () => {
+  here.run("START TRANSACTION");
+  here.run("UPDATE t SET n = 4");
+  await there.run("START TRANSACTION");
+  const reading = there.run("SELECT n FROM t FOR UPDATE SKIP LOCKED");
+  const waits = "SELECT waiting_pid FROM sys.korbe_lock_waits";
+  await expect.poll(() => here.rows(waits)).toEqual([[there.id]]);
+  here.run("COMMIT");
+  expect(await reading).toEqual([[4]]);
+  await there.run("ROLLBACK");
 });
 
 it("goes on with the newest state after only reading", async () => {

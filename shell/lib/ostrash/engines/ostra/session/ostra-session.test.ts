@@ -21,6 +21,19 @@ it("keeps changes back until they are committed", () => {
   expect(client.rows("SELECT * FROM t")).toEqual([[2], [3]]);
 });
 
+it("tells a transaction that was asked for from one that reading has begun", () => {
+  const isOpen = (sql: string) => {
+    client.run(sql);
+    return session.inTransaction();
+  };
+  expect(isOpen("START TRANSACTION")).toBe(true);
+  expect(isOpen("SET autocommit = 0")).toBe(true);
+  expect(isOpen("COMMIT")).toBe(false);
+  expect(isOpen("SELECT * FROM t")).toBe(false);
+  expect(isOpen("BEGIN")).toBe(true);
+  expect(isOpen("SET autocommit = 1")).toBe(false);
+});
+
 it("goes back to a savepoint", () => {
   session.startTransaction();
   client.run("DELETE FROM t");

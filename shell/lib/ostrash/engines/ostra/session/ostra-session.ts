@@ -204,8 +204,8 @@ export class OstraSession implements EngineSession {
 
   /** With autocommit off, reading alone begins a transaction in which there is nothing to lose. */
   inTransaction(): boolean {
-    const { inTransaction, written } = this.session.connection;
-    return inTransaction && (this.autoCommit() || written.size > 0);
+    const { hasBegunByItself, inTransaction, written } = this.session.connection;
+    return inTransaction && (!hasBegunByItself || written.size > 0);
   }
 
   sqlMode(): string {

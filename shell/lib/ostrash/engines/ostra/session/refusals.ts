@@ -13,7 +13,7 @@ interface Refused {
   message: string;
 }
 
-/** Finds out which table has refused a row, since a trigger may have written it, and which values. */
+/** Finds out which table has refused a row, since a foreign key may have changed it, and which values. */
 export function refusalOf(connection: Connection, refused: Refused): Refusal {
   const { schema, definition } = refused.change.table;
   const place = refused.message.replace(/^.* constraint failed: (index ')?/, "");

@@ -11,7 +11,7 @@ import { reachedTables } from "../running/reached-tables";
 import { isSystemSchema } from "../storage/schemas";
 import type { ServerFile } from "../storage/server-file";
 import { SystemTables } from "../system/system-tables";
-import { nameKey } from "../translating/scope";
+import { nameKey, sameName } from "../translating/scope";
 import {
   type FoundTable,
   quoteName,
@@ -20,13 +20,14 @@ import {
   Translation,
 } from "../translating/translation";
 import { comparableValue } from "../types/decimal";
-import type { TableDefinition } from "../types/definitions";
+import type { StoredText, TableDefinition } from "../types/definitions";
 import { clockText, localText, movedStamp } from "../types/temporal";
 import { ownZone, zoneName } from "../types/time-zone";
 import type { Account, Accounts } from "./accounts";
-import { AutoValues } from "./auto-values";
+import type { AutoValues } from "./auto-values";
 import { ChangeNotes } from "./change-notes";
 import { Connection, type LockTarget } from "./connection";
+import { KeptSteps } from "./kept-steps";
 import { Locks } from "./locks";
 import { Rights } from "./rights";
 import type { Settings } from "./settings";
@@ -53,6 +54,8 @@ export interface Run {
   sql: string;
   parameters: Value[];
   sink: ResultSink;
+  /** A part of a stored program, which may come to it again. */
+  isStep?: boolean;
 }
 
 /** One client's session: reads its statements and runs them with everything that they need. */
@@ -66,9 +69,17 @@ export class ServerSession {
   rights: Rights;
   readonly variables: Variables;
   readonly warnings: Warnings;
-  readonly autoValues = new AutoValues();
-  readonly changeNotes: ChangeNotes;
+  /** Set for a statement whose new rows do not get their numbers from SQLite. */
+  autoValues?: AutoValues;
+  changeNotes = new ChangeNotes();
+  /** Tables of the statements that have set off triggers, which may not change them. */
+  private inUse: FoundTable[] = [];
+  /** How many handlers wait for errors, after which a program may go on. */
+  handlers = 0;
   readonly prepared = new Map<string, string>();
+  readonly steps = new KeptSteps(this);
+  /** Counts the statements and how often they begin anew, but not what triggers do in them. */
+  statementNumber = 0;
   /** With the SQL that makes each of them. */
   readonly temporaryTables = new Map<
     string,
@@ -81,6 +92,8 @@ export class ServerSession {
   /** The server was shut down by this session. */
   hasEnded = false;
   private readonly functions: StoredFunctions;
+  /** Stored texts as they were last read. */
+  private readonly parsed = new WeakMap<StoredText, { read: unknown; result: unknown }>();
   private statementTime = new Date();
 
   constructor(
@@ -101,7 +114,6 @@ export class ServerSession {
     if (!settings.get("", "foreign_key_checks")) {
       this.connection.database.pragma("foreign_keys = off");
     }
-    this.changeNotes = new ChangeNotes(this.connection.schemas);
     this.tableLocks = new TableLocks(this.locks, this.connection);
     this.connection.onTransactionEnd = (milliseconds) => {
       this.readOnlyTransaction = false;
@@ -141,7 +153,30 @@ export class ServerSession {
     this.perform(statement, { sql, parameters, sink });
   }
 
+  /** Whether a trigger runs. What it does is a part of the statement that has set it off. */
+  get isInTrigger(): boolean {
+    return this.inUse.length > 0;
+  }
+
+  /** Lets a trigger run. It leaves no trace in what the session tells of the statement that uses the tables. */
+  aside(tables: FoundTable[], work: () => void): void {
+    const { autoValues, changeNotes, inUse, variables } = this;
+    const { foundRows, lastInsertId, rowCount } = variables;
+    this.inUse = [...inUse, ...tables];
+    try {
+      work();
+    } finally {
+      Object.assign(this, { autoValues, changeNotes, inUse });
+      Object.assign(variables, { foundRows, lastInsertId, rowCount });
+    }
+  }
+
   perform(statement: Statement, run: Run): void {
+    if (this.isInTrigger) {
+      runStatement(this, statement, run);
+      return;
+    }
+    this.statementNumber++;
     this.rights.renew();
     this.home = this.homeNow();
     this.statementTime = new Date(Number(this.settings.get("", "timestamp")) * 1000);
@@ -164,11 +199,29 @@ export class ServerSession {
   };
 
   /** Begins to translate a statement of this session. */
-  translation({ sql, parameters }: Pick<Run, "sql" | "parameters">, home?: string): Translation {
-    const translation = new Translation(this.surroundings(), parameters, home);
+  translation(
+    { sql, parameters }: Pick<Run, "sql" | "parameters">,
+    home?: string,
+    /** Set for a step that is kept: stands between the session and the translation. */
+    witness?: (around: Surroundings) => Surroundings,
+  ): Translation {
+    const around = this.surroundings();
+    const translation = new Translation(witness?.(around) ?? around, parameters, home);
+    translation.isKept = witness !== undefined;
     translation.sourceText = sql;
     return translation;
   }
+
+  /** Reads a stored piece of SQL with the mode in which it was written. */
+  parse: Surroundings["parse"] = (text, read) => {
+    const known = this.parsed.get(text);
+    if (known?.read === read) return known.result as ReturnType<typeof read>;
+    const cursor = new Cursor(text.text, this.settings.readingMode(text.sqlMode));
+    const result = read(cursor);
+    cursor.expectEnd();
+    this.parsed.set(text, { read, result });
+    return result;
+  };
 
   private surroundings(): Surroundings {
     const { zone, home } = this;
@@ -177,7 +230,7 @@ export class ServerSession {
       zone,
       home,
       currentSchema: this.currentSchema,
-      table: (name, schema, lasting) => this.findTable(name, schema, lasting),
+      table: (name, schema) => this.findTable(name, schema),
       requireSeen: this.requireSeen,
       knownPart: this.knownPart,
       triggers: (schema) =>
@@ -189,12 +242,7 @@ export class ServerSession {
       variable: (name) => this.variables.user.get(name) ?? { value: null },
       valueOf: (sql, bindings) => this.connection.valueOf(sql, bindings),
       local: (name) => this.variables.findLocal(name),
-      parse: (text, read) => {
-        const cursor = new Cursor(text.text, this.settings.readingMode(text.sqlMode));
-        const result = read(cursor);
-        cursor.expectEnd();
-        return result;
-      },
+      parse: this.parse,
       now: clockText(this.statementTime, zone),
       utcNow,
       stampNow: movedStamp(utcNow, "Z", home),
@@ -234,7 +282,7 @@ export class ServerSession {
     return (definer ? this.rights.of(definer) : this.rights).knownPart(schema, definition.name);
   };
 
-  private findTable(name: ObjectName, current: string, lasting = false): FoundTable {
+  private findTable(name: ObjectName, current: string): FoundTable {
     const schema = this.schemaOf(name, current);
     if (this.caller && this.caller.connection.written.size > 0) {
       // The function's own connection would not see what the transaction has changed.
@@ -243,8 +291,11 @@ export class ServerSession {
         "functions that read tables after changes in the same transaction",
       );
     }
-    const temporary = this.temporaryTables.get(nameKey(`${schema}.${name.name}`));
-    if (temporary && !lasting) {
+    // Whoever writes must not get what a trigger tells others.
+    const temporary = this.isInTrigger
+      ? undefined
+      : this.temporaryTables.get(nameKey(`${schema}.${name.name}`));
+    if (temporary) {
       const file = `${temporary.schema}.${temporary.definition.name}`;
       const sql = `temp.${quoteName(file)}`;
       const { database } = this.connection;
@@ -279,12 +330,29 @@ export class ServerSession {
 
   /** Changes rows of tables that nobody else changes meanwhile, nor their definitions. */
   change<T>(t: Translation, work: () => T): T {
+    if (this.isInTrigger) return this.changeInTrigger(t, work);
     const targets = [...t.tables.values()].flatMap(({ table, written }) => {
       const isOwn = table.kind === "table" && table.definition.temporary;
       if (isOwn || written.size === 0) return [];
       return { schema: table.schema, object: table.definition.name };
     });
-    return this.changeTables(targets, work, () => reachedTables(this, t));
+    // Triggers can write to other schemas, which are locked beforehand like the rest.
+    const reached = () => reachedTables(this, t);
+    const others = targets.length > 0 ? reached() : [];
+    return this.changeTables([...targets, ...others], work, reached);
+  }
+
+  /** The locks are in hand, and what fails takes the whole statement back unless somebody waits for it. */
+  private changeInTrigger<T>(t: Translation, work: () => T): T {
+    for (const { table, written } of t.tables.values()) {
+      const { definition, schema } = table;
+      const isSame = (one: FoundTable) =>
+        sameName(one.schema, schema) && sameName(one.definition.name, definition.name);
+      if (written.size > 0 && this.inUse.some(isSame)) {
+        throw serverError("usedByStatement", definition.name);
+      }
+    }
+    return this.handlers > 0 ? this.connection.atomically([], work) : work();
   }
 
   changeTables<T>(targets: LockTarget[], work: () => T, reached = () => targets): T {
@@ -299,6 +367,10 @@ export class ServerSession {
     requireTables(this, t);
     // Programs work out conditions and values again and again.
     if (t.tables.size === 0) return;
+    if (this.isInTrigger) {
+      this.prepareInTrigger(t);
+      return;
+    }
     const { anyHeld, use } = this.tableLocks.forStatement();
     let isChange = false;
     for (const { table, written } of t.tables.values()) {
@@ -317,6 +389,15 @@ export class ServerSession {
       use(schema, name, isWritten);
     }
     if (isChange && anyHeld) this.tableLocks.awaitAll(reachedTables(this, t));
+  }
+
+  /** Whoever locks tables need not name those that triggers use. */
+  private prepareInTrigger(t: Translation): void {
+    for (const { table, written } of t.tables.values()) {
+      const { definition, schema } = table;
+      if (isSystemSchema(schema)) this.systemTables.fill(schema, definition.name);
+      else if (written.size > 0) this.requireWritable(schema);
+    }
   }
 
   private requireWritable(schema: string): void {
@@ -350,6 +431,7 @@ export class ServerSession {
   enterTransaction(): void {
     if (!this.connection.inTransaction && !this.settings.get("", "autocommit")) {
       this.begin();
+      this.connection.hasBegunByItself = true;
     }
   }
 
@@ -386,17 +468,15 @@ export class ServerSession {
       },
       warn: this.warnings.add,
       namedLock: (action, name, seconds) => this.locks.named(action, name, seconds),
-      isDirect: (schema, table) => this.changeNotes.isDirect(schema, table),
       runStored: (...call) => this.functions.run(...call),
-      branches: new Map(),
-      noteChanged: () => {
-        this.changeNotes.changed++;
-      },
       noteUpdated: (last, isChanged) => this.changeNotes.noteUpdated(last, isChanged),
-      nextAutoValue: (counter, value) => this.autoValues.next(counter, value),
+      noteMet: (row) => {
+        this.changeNotes.met = row;
+      },
+      nextAutoValue: (value) => this.autoValues!.next(value),
       zone: () => this.zone,
       home: () => this.home,
-      now: (utc) => clockText(new Date(), utc ? "Z" : this.zone),
+      now: (utc) => clockText(this.statementTime, utc ? "Z" : this.zone),
     };
   }
 

@@ -12,6 +12,8 @@ export const versionComment = "Ostra Server, embedded";
 /** The server's settings as one session sees them. */
 export class Settings {
   private readonly own = new Map<string, SettingValue>();
+  /** How often something was set. */
+  changes = 0;
   private readonly fixed: Record<string, SettingValue>;
 
   constructor(
@@ -74,6 +76,7 @@ export class Settings {
   }
 
   set(scope: SettingScope, name: string, given: Value | "DEFAULT"): void {
+    this.changes++;
     if (Object.hasOwn(this.fixed, name)) throw serverError("readOnlyVariable", name);
     if (name === "timestamp") {
       this.own.set(name, Number(given) || null);

@@ -33,6 +33,9 @@ export interface SchemaRow extends SchemaOptions {
   file: string;
 }
 
+/** Schemas with the version of their definitions from which these were read. */
+export type NotedFiles = Map<string, { file: SchemaFile; version: bigint }>;
+
 /** Others were quicker than a statement that has done nothing yet. */
 class BeginAnew extends Error {}
 
@@ -47,6 +50,7 @@ export class Schemas {
   private held: readonly string[] = [];
   /** The state of the definitions that the running statement has read, as long as it can begin anew. */
   private seen?: Map<SchemaFile, bigint>;
+  private noted?: NotedFiles;
   /** Those whose definitions the running statement changes. */
   private changing: { alias: string; file: SchemaFile }[] = [];
 
@@ -113,7 +117,7 @@ export class Schemas {
   }
 
   /** Runs a statement, from its start again where its definitions have changed before it did anything. */
-  upToDate<T>(work: () => T): T {
+  upToDate<T>(work: () => T, onAnew: () => void): T {
     const before = this.seen;
     try {
       for (;;) {
@@ -122,6 +126,7 @@ export class Schemas {
           return work();
         } catch (error) {
           if (!(error instanceof BeginAnew)) throw error;
+          onAnew();
         }
       }
     } finally {
@@ -178,6 +183,17 @@ export class Schemas {
     }
   }
 
+  /** Collects the schemas whose definitions are read meanwhile. */
+  noting<T>(files: NotedFiles, work: () => T): T {
+    const before = this.noted;
+    this.noted = files;
+    try {
+      return work();
+    } finally {
+      this.noted = before;
+    }
+  }
+
   /** The definitions of a schema's objects. */
   file(name: string): SchemaFile {
     const row = this.find(name);
@@ -195,6 +211,10 @@ export class Schemas {
       this.files.set(row.file, file);
     }
     if (this.seen && !this.seen.has(file)) this.seen.set(file, file.version);
+    if (this.noted && !this.noted.has(row.name)) {
+      // Asked before anything is read: what comes later is newer, and never taken for this.
+      this.noted.set(row.name, { file, version: this.seen?.get(file) ?? file.version });
+    }
     return file;
   }
 

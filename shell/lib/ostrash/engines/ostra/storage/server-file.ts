@@ -16,6 +16,8 @@ export class ServerFile {
   private readonly database;
   private readonly statements = new Map<string, import("better-sqlite3").Statement>();
   private readonly known = new Map<string, unknown>();
+  /** A number that changes whenever something in the file may have changed. */
+  state = 0;
   private knownVersion = 0;
   private isSteady = false;
   private needsFlush = false;
@@ -165,10 +167,15 @@ export class ServerFile {
     return this.known.get(key) as T;
   }
 
+  private forget(): void {
+    this.known.clear();
+    this.state++;
+  }
+
   /** SQLite counts what others have changed; own changes forget by themselves. */
   private forgetChanged(): void {
     const { data_version: version } = this.get<{ data_version: number }>("PRAGMA data_version")!;
-    if (version !== this.knownVersion) this.known.clear();
+    if (version !== this.knownVersion) this.forget();
     this.knownVersion = version;
   }
 
@@ -182,7 +189,7 @@ export class ServerFile {
 
   run(sql: string, ...values: unknown[]): number {
     const { changes } = this.prepare(sql).run(...values);
-    this.known.clear();
+    this.forget();
     return changes;
   }
 
@@ -203,7 +210,7 @@ export class ServerFile {
   /** Runs the work alone: other sessions wait with their writes until it is done. */
   alone<T>(work: () => T): T {
     const transaction = this.database.transaction(() => {
-      this.known.clear();
+      this.forget();
       return work();
     });
     try {
@@ -211,7 +218,7 @@ export class ServerFile {
       this.flush();
       return result;
     } finally {
-      this.known.clear();
+      this.forget();
     }
   }
 

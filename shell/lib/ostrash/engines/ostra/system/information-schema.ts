@@ -3,7 +3,7 @@ import { sameAccount } from "../session/accounts";
 import { privilegeIn } from "../session/privilege-text";
 import type { ServerSession } from "../session/server-session";
 import { systemSchemas } from "../storage/schemas";
-import { byAge } from "../translating/new-rows";
+import { byAge } from "../translating/triggers";
 import { characterSets } from "../types/character-sets";
 import type { TriggerDefinition } from "../types/definitions";
 import { processRows } from "./processes";

@@ -230,6 +230,80 @@ it.each([
   }
 });
 
+it.each([
+  ["INSERT INTO numbered (id, b) SELECT b + 20, b + 20 FROM numbered", 1],
+  ["REPLACE INTO numbered (id, b) SELECT id, b + 9 FROM numbered", 1],
+  ["INSERT INTO numbered (b) VALUES (10), (1), (11) ON DUPLICATE KEY UPDATE b = b + 100", 4],
+  ["INSERT INTO numbered (b) VALUES (1), (10), (11) ON DUPLICATE KEY UPDATE b = b + 100", 5],
+  ["INSERT INTO numbered (id, b) VALUES (9, 9), (NULL, 10), (0, 11)", 10],
+])("remembers the first number that a row has got and kept: %s", (sql, first) => {
+  for (const trigger of ["", "CREATE TRIGGER a AFTER INSERT ON numbered FOR EACH ROW DO 1"]) {
+    client.run("CREATE TABLE numbered (id INT AUTO_INCREMENT PRIMARY KEY, b INT UNIQUE)");
+    if (trigger) client.run(trigger);
+    client.run("INSERT INTO numbered (b) VALUES (1)");
+    client.run("INSERT INTO numbered VALUES (2, 2), (3, 3)");
+    client.run(sql);
+    expect(client.value("SELECT LAST_INSERT_ID()")).toBe(first);
+    client.run("DROP TABLE numbered");
+  }
+});
+
+it.each([
+  "INSERT INTO numbered VALUES (NULL, 9)",
+  "REPLACE INTO numbered VALUES (0, 9)",
+  "INSERT INTO numbered (b) VALUES (9) ON DUPLICATE KEY UPDATE b = 0",
+])("gives no number that an UPDATE has given before: %s", (sql) => {
+  client.run("CREATE TABLE numbered (id INT AUTO_INCREMENT PRIMARY KEY, b INT UNIQUE)");
+  client.run("INSERT INTO numbered (b) VALUES (1), (2)");
+  client.run("UPDATE numbered SET id = 3 WHERE b = 1");
+  client.run(sql);
+  expect(client.rows("SELECT * FROM numbered")).toEqual([
+    [2, 2],
+    [3, 1],
+    [4, 9],
+  ]);
+  client.run("DROP TABLE numbered");
+});
+
+it("changes rows in the order that is asked for, or else in that of their keys", () => {
+  for (const trigger of ["", "CREATE TRIGGER a AFTER UPDATE ON numbered FOR EACH ROW DO 1"]) {
+    client.run("CREATE TABLE numbered (id INT PRIMARY KEY, b INT UNIQUE)");
+    if (trigger) client.run(trigger);
+    client.run("INSERT INTO numbered VALUES (1, 4), (2, 3), (3, 2)");
+    expect(client.error("UPDATE numbered SET id = id - 1 ORDER BY id DESC")).toMatch(/^1062/);
+    expect(client.run("UPDATE numbered SET id = id - 1")).toBe(3);
+    expect(client.run("UPDATE numbered SET id = id + 1 ORDER BY id DESC")).toBe(3);
+    client.run("DROP TABLE numbered");
+  }
+});
+
+it("reads other rows of the table as they were before the first has changed", () => {
+  const other = (value: string, rest: string) =>
+    `UPDATE numbered SET b = b + (SELECT ${value} FROM (SELECT * FROM numbered) q ${rest}`;
+  for (const trigger of ["", "CREATE TRIGGER a AFTER UPDATE ON numbered FOR EACH ROW DO 1"]) {
+    client.run("CREATE TABLE numbered (id INT PRIMARY KEY, b INT UNIQUE)");
+    if (trigger) client.run(trigger);
+    client.run("INSERT INTO numbered VALUES (1, 1), (2, 2), (3, 3)");
+    client.run(other("MAX(b)", ") ORDER BY b DESC"));
+    expect(client.rows("SELECT b FROM numbered").flat()).toEqual([4, 5, 6]);
+    client.run(other("SUM(b)", "WHERE q.id < numbered.id) WHERE id > 1"));
+    expect(client.rows("SELECT b FROM numbered").flat()).toEqual([4, 9, 15]);
+    client.run("DROP TABLE numbered");
+  }
+});
+
+it.each([
+  ["UPDATE t JOIN u USING (id) SET t.n = 1", ["t", "u"]],
+  ["DELETE t FROM t JOIN u USING (id)", ["t", "u"]],
+  ["INSERT INTO u SELECT id FROM t WHERE id > 1", ["t"]],
+])("explains how it finds the rows of %s", (sql, tables) => {
+  client.run("CREATE TABLE u (id INT PRIMARY KEY)");
+  const explained = () => client.rows(`EXPLAIN ${sql}`).map((row) => row[2]);
+  expect(explained()).toEqual(tables);
+  client.run("CREATE TRIGGER waiting BEFORE INSERT ON u FOR EACH ROW DO 1");
+  expect(explained()).toEqual(tables);
+});
+
 it("takes parameters of every kind", () => {
   client.run(
     "INSERT INTO t (name, price, raw, big) VALUES (?, ?, ?, ?)",
@@ -338,6 +412,13 @@ it("checks foreign keys and follows their rules", () => {
   client.run("UPDATE t SET id = 50 WHERE id = 1");
   expect(client.value("SELECT t_id FROM u")).toBe(50);
   expect(client.error("DROP TABLE t")).toMatch(/^3730/);
+  client.run("CREATE TABLE v (id INT PRIMARY KEY, t_id INT, FOREIGN KEY (T_ID) REFERENCES t (id))");
+  client.run("CREATE TABLE w (v_id INT, FOREIGN KEY (v_id) REFERENCES v (id))");
+  client.run("INSERT INTO v VALUES (1, 50)");
+  client.run("INSERT INTO w VALUES (1)");
+  expect(client.error("UPDATE v SET id = 2 WHERE t_id = 50")).toMatch(/^1451/);
+  expect(client.error("UPDATE v SET t_id = 99")).toMatch(/^1452/);
+  client.run("DROP TABLE w, v");
   client.run("SET foreign_key_checks = 0");
   client.run("DELETE FROM t WHERE id = 50");
   client.run("SET foreign_key_checks = 1");
@@ -418,7 +499,7 @@ it.each<[string, number, string[], string]>([
     "1 1, 2 2",
   ],
   [
-    "DELETE IGNORE t, u FROM t JOIN u ON t.id = u.id OR t.id = 3 WHERE u.id = 2",
+    "DELETE IGNORE t, u FROM t JOIN u ON t.id = 1 OR t.id = 3 WHERE u.id = 2",
     2,
     ["1451 Cannot delete or update a parent row: a foreign key constraint fails"],
     "1 1",
@@ -514,7 +595,7 @@ it("tells a row that is needed from one whose trigger cannot write", () => {
   client.run(`CREATE TRIGGER log AFTER DELETE ON t FOR EACH ROW
     INSERT INTO u VALUES (IF(OLD.id = 3, 99, 1))`);
   expect(client.run("DELETE IGNORE FROM t WHERE id < 3")).toBe(1);
-  expect(client.error("DELETE IGNORE FROM t")).toMatch(/^1451/);
+  expect(client.error("DELETE IGNORE FROM t")).toMatch(/^1452/);
   expect(client.rows("SELECT COUNT(*), (SELECT COUNT(*) FROM u) FROM t")).toEqual([[2, 2]]);
 });
 

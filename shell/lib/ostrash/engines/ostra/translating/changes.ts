@@ -6,14 +6,12 @@ import type {
   Insert,
   TableSource,
   Update,
-  Value,
 } from "../reading/syntax";
 import { familyOf } from "../types/column-type";
-import type { ColumnDefinition, KeyDefinition, TableDefinition } from "../types/definitions";
+import type { ColumnDefinition, TableDefinition } from "../types/definitions";
 import { defaultOf, stored } from "./column-values";
 import { setsVariable } from "./expression-tree";
 import { condition, expression } from "./expressions";
-import { type RowTriggers, rowTriggers, triggersOf } from "./new-rows";
 import {
   tableColumns,
   translateLimit,
@@ -23,7 +21,7 @@ import {
   translateWith,
 } from "./queries";
 import { columnSql, type OutputColumn, Scope, type Source, sameName } from "./scope";
-import { shown } from "./stamps";
+import { kept, shown } from "./stamps";
 import {
   type FoundTable,
   leavesVariable,
@@ -32,36 +30,22 @@ import {
   quoteText,
   type Translation,
 } from "./translation";
+import { columnsBefore, triggersOf } from "./triggers";
 
 /** A change in SQLite's SQL. */
 export interface TranslatedChange {
   table: FoundTable & { kind: "table" };
   sql: string;
-  /** At least one row gets its number from the server. */
-  generatesId?: boolean;
-  /** Set where other rows bring theirs: the highest of them before that one. */
-  highestGiven?: bigint;
+  /** SQLite gives the new rows their numbers, one after the other. */
+  isCounted?: boolean;
   /** What a statement over joined tables has found, before anything is changed. */
   keep?: KeptRows;
   /** The rows as they would become, to find the one that a unique key refuses. */
   candidates?: { columns: string[]; sql: string };
-  /** Rows are written although nothing changes in them, since triggers are to see them. */
-  writesAll?: boolean;
-  /** Finds the rows of a change in its order, and changes the one bound as `row`. */
-  ordered?: {
-    rows: string;
-    /** Takes the row through triggers that read what the rows before have left. */
-    finish?: string;
-    sql: string;
-    /** The rows can only be changed one after the other. */
-    isInTurn?: boolean;
-    /** Set for new rows. */
-    keep?: KeptRows;
-    /** Makes room for the row. */
-    clear?: string;
-  };
-  /** With IGNORE, to leave out the rows that are refused. */
-  ignoring?: IgnoringChange;
+  /** Set where the rows cannot simply be changed together. */
+  byRow?: RowChange;
+  /** Set where triggers wait for the rows: `sql` finds their numbers then, or the values of new ones. */
+  passing?: PassingRows;
   /** Another table that the same statement changes. */
   next?: TranslatedChange;
 }
@@ -73,25 +57,49 @@ export interface KeptRows {
   sql: string;
 }
 
-interface IgnoringChange {
+/** Rows that pass triggers, one at a time. */
+export interface PassingRows {
+  event: "INSERT" | "UPDATE" | "DELETE";
+  /** The name of the row's number in SQLite. */
+  id: string;
+  ignore: boolean;
+  /** Those of a new row, and the statement that adds it with their values as `value0` and so on. */
+  columns: ColumnDefinition[];
+  adding?: string;
+  /** What becomes of the row bound as `row`, or of the one that an INSERT finds instead of adding its own. */
+  update?: NewValues;
+  /** Rows that are found go, and make room for new ones. */
+  replace?: boolean;
+}
+
+/** Works out the values that the columns get in a row. */
+interface NewValues {
+  columns: string[];
+  /** The last of the columns tell when the row has changed. */
+  times: string[];
+  sql: string;
+}
+
+/** A change in parts, of the rows whose numbers are bound as `rows`. */
+interface RowChange {
   keep?: KeptRows;
   /** Finds the numbers of all rows, in their order. */
   rows: string;
-  /** As in `ordered`. */
-  finish?: string;
-  /** Changes the rows whose numbers are bound as `rows`. */
+  /** It makes a difference which row comes first, so that each is changed by itself. */
+  isInTurn?: boolean;
   sql: string;
-  /** Does the same and says nothing of rows that a key refuses. */
-  silent: string;
+  /** With IGNORE: does the same and says nothing of rows that a key refuses. */
+  silent?: string;
   candidates?: TranslatedChange["candidates"];
-  /** It makes a difference which row comes first. */
-  isOrdered?: boolean;
 }
 
-/** The numbers of the rows that an `IgnoringChange` is to change. */
+/** The numbers of the rows that a `RowChange` is to change now. */
 const boundRows = "(SELECT value FROM json_each($rows))";
 
 type Target = FoundTable & { kind: "table" };
+
+/** `passes` says that triggers wait for the rows. */
+type NewRowTarget = Target & { passes: boolean };
 
 function targetTable(
   t: Translation,
@@ -133,9 +141,6 @@ function rowNumber(definition: TableDefinition): string {
   throw serverError("notSupported", "choosing rows beside columns called _rowid_, rowid and oid");
 }
 
-const asksForNumber = ({ around }: Translation, value: unknown) =>
-  value === null || (Number(value) === 0 && !around.zeroIsNumber);
-
 function findColumn(definition: TableDefinition, name: string): ColumnDefinition {
   const column = definition.columns.find((one) => sameName(one.name, name));
   if (!column) throw serverError("unknownColumn", name, "field list");
@@ -154,9 +159,13 @@ export function translateInsert(t: Translation, insert: Insert): TranslatedChang
   }
   if (insert.replace) targetTable(t, insert.table, "DELETE");
   if (insert.onDuplicate) targetTable(t, insert.table, "UPDATE", columnsOf(insert.onDuplicate));
-  const triggers = rowTriggers(t, found, "INSERT");
-  const definition = triggers?.definition ?? found.definition;
-  const table = { ...found, definition };
+  const definition = { ...found.definition, columns: columnsBefore(t, found, "INSERT") };
+  const counted = definition.columns.find((column) => column.autoIncrement);
+  const passes =
+    triggersOf(t, found, "INSERT").length > 0 ||
+    (insert.replace && triggersOf(t, found, "DELETE").length > 0) ||
+    (insert.onDuplicate !== undefined && triggersOf(t, found, "UPDATE").length > 0);
+  const table: NewRowTarget = { ...found, definition, passes };
   const given = insert.columns?.length
     ? insert.columns.map((name) => findColumn(definition, name))
     : insert.columns && insert.rows?.[0].length === 0
@@ -166,100 +175,77 @@ export function translateInsert(t: Translation, insert: Insert): TranslatedChang
   if (twice) throw serverError("columnTwice", twice.name);
   const columns = definition.columns.filter((column) => !column.generated);
   const list = columns.map((column) => quoteName(column.name)).join(", ");
-  const givenRows = insert.rows
+  const isCounted =
+    counted !== undefined &&
+    counted === rowNumberColumn(definition) &&
+    !given.includes(counted) &&
+    !insert.onDuplicate &&
+    !passes;
+  if (counted && !isCounted) t.counter = { table: found, column: counted };
+  const rows = insert.rows
     ? `VALUES ${insert.rows.map((row, index) => insertedRow(t, table, columns, row.length === 0 ? [] : given, row, index + 1)).join(", ")}`
     : insertedQuery(t, table, columns, given, insert);
-  const inserted = triggers?.insert(columns, givenRows);
-  const rows = inserted?.sql ?? givenRows;
-  const alias = t.lasting ? "" : ` AS ${quoteName(definition.name)}`;
+  const names = columns.map((column) => column.name);
+  if (passes) {
+    const given = columns.map((_, index) => `$value${index}`);
+    const values = columns.map(({ type }, index) => kept(t, given[index], type));
+    const update = insert.onDuplicate && updateFound(t, table, columns, insert);
+    const { ignore, replace } = insert;
+    const meeting = update || replace ? meetingRow(t, table) : "";
+    return {
+      table: found,
+      sql: rows,
+      candidates: { columns: names, sql: `SELECT ${given.join(", ")}` },
+      passing: {
+        event: "INSERT",
+        id: rowNumber(definition),
+        ignore,
+        replace,
+        columns,
+        adding: `INSERT INTO ${table.sql} (${list}) VALUES (${values.join(", ")})${meeting}`,
+        update,
+      },
+    };
+  }
   const update = insert.onDuplicate ? onDuplicate(t, table, insert) : "";
   const inserting = (rows: string, conflict = "") =>
-    `INSERT ${conflict}INTO ${table.sql}${alias} (${list}) ${rows}${update}`;
-  const names = columns.map((column) => column.name);
-  const isSilent = insert.ignore && t.lasting;
-  // What triggers write would replace rows as well.
-  const clears =
-    insert.replace &&
-    !t.lasting &&
-    triggersOf(t, table.schema, definition).length > 0 &&
-    definition.keys.every((key) => !key.unique || hasGivenParts(definition, key));
-  const conflict = clears ? "" : insert.replace ? "OR REPLACE " : isSilent ? "OR IGNORE " : "";
-  const readsOthers = inserted?.readsOthers && !t.lasting && insert.rows?.length !== 1;
-  const isByRow = clears || readsOthers;
-  const keep = keptNewRows(readsOthers ? givenRows : rows, names.length);
-  /** The kept rows with such numbers. */
-  const chosen = (numbers: string) =>
-    `SELECT ${keep.names} FROM ${keep.table} WHERE rowid IN ${numbers}`;
-  const finish = readsOthers
-    ? `UPDATE ${keep.table} SET (${keep.names}) = (${triggers!.insert(columns, chosen("($row)")).sql}) WHERE rowid = $row`
-    : undefined;
+    `INSERT ${conflict}INTO ${table.sql} AS ${quoteName(definition.name)} (${list}) ${rows}${update}`;
+  const keep = keptNewRows(rows, names.length);
+  const chosen = `SELECT ${keep.names} FROM ${keep.table} WHERE rowid IN ${boundRows}`;
   return {
     table,
-    generatesId: t.generatesId,
-    highestGiven: t.highestGiven,
-    sql: inserting(rows, conflict),
-    candidates: { columns: names, sql: isByRow ? chosen("($row)") : rows },
-    ordered: isByRow
+    isCounted,
+    sql: inserting(rows, insert.replace ? "OR REPLACE " : ""),
+    candidates: { columns: names, sql: rows },
+    byRow: insert.ignore
       ? {
           keep,
-          rows: keep.numbers,
-          finish,
-          clear: clears ? clearing(table, names, chosen("($row)")) : undefined,
-          sql: inserting(chosen("($row)"), conflict),
+          rows: `SELECT rowid FROM ${keep.table}`,
+          sql: inserting(chosen),
+          silent: inserting(chosen, "OR IGNORE "),
+          candidates: { columns: names, sql: chosen },
         }
       : undefined,
-    ignoring:
-      insert.ignore && !t.lasting
-        ? {
-            keep,
-            rows: keep.numbers,
-            finish,
-            sql: inserting(chosen(boundRows)),
-            silent: inserting(chosen(boundRows), "OR IGNORE "),
-            candidates: { columns: names, sql: chosen(boundRows) },
-            isOrdered: isByRow,
-          }
-        : undefined,
   };
-}
-
-const hasGivenParts = ({ columns }: TableDefinition, { parts }: KeyDefinition) =>
-  parts.every(
-    ({ column, length }) =>
-      !length && columns.some(({ generated, name }) => name === column && !generated),
-  );
-
-/** Deletes the rows that have a key of the new ones. */
-function clearing({ definition, sql }: Target, columns: string[], rows: string): string {
-  const id = rowNumber(definition);
-  const found = definition.keys
-    .filter(({ unique }) => unique)
-    .map(({ parts }) => {
-      const names = parts.map(({ column }) => quoteName(column!));
-      const isSame = names.map((name) => `"~old".${name} = "~row".${name}`).join(" AND ");
-      return `SELECT "~old".${id} FROM "~row" JOIN ${sql} AS "~old" ON ${isSame}`;
-    });
-  const list = columns.map(quoteName).join(", ");
-  return `WITH "~row"(${list}) AS (${rows}) DELETE FROM ${sql} WHERE ${id} IN (${found.join(" UNION ")})`;
 }
 
 /** New rows that are worked out once, however often they are tried. */
 function keptNewRows(sql: string, count: number) {
   const table = 'temp."~new"';
   const names = Array.from({ length: count }, (_, index) => `"~${index}"`).join(", ");
-  return { table, columns: `(${names})`, sql, names, numbers: `SELECT rowid FROM ${table}` };
+  return { table, columns: `(${names})`, sql, names };
 }
 
 function insertedRow(
   t: Translation,
-  table: Target,
+  table: NewRowTarget,
   columns: ColumnDefinition[],
   given: ColumnDefinition[],
   row: Expression[],
   number: number,
 ): string {
   if (row.length !== given.length) throw serverError("valueCount", number);
-  const scope = new Scope(t.outer);
+  const scope = new Scope();
   scope.target = table.definition;
   for (const [index, column] of given.entries()) {
     if (column.generated && row[index].kind !== "default") {
@@ -291,36 +277,32 @@ function insertedRow(
       scope.aliases.set(column.name.toLowerCase(), { sql: shown(t, `(${sql})`, type), type });
     }
   }
-  return `(${columns.map((column) => values.get(column) ?? value(column)).join(", ")})`;
+  const all = columns.map((column) => seen(t, table, column, values.get(column) ?? value(column)));
+  return `(${all.join(", ")})`;
 }
 
-function noteGiven(t: Translation, value: Value): void {
-  const highest = t.highestGiven ?? 0n;
-  const near = Math.min(Math.max(Math.round(Number(value)) || 0, 0), 2 ** 63);
-  const number = typeof value === "bigint" ? value : BigInt(near);
-  t.highestGiven = t.generatesId || number < highest ? highest : number;
-}
+/** Triggers see TIMESTAMPs by the session's clock. */
+const seen = (t: Translation, { passes }: NewRowTarget, { type }: ColumnDefinition, sql: string) =>
+  passes ? shown(t, sql, type) : sql;
 
 /** NULL asks for the next number, and so does 0 unless the SQL mode says otherwise. */
-function autoValue(t: Translation, table: Target, column: ColumnDefinition, piece: Piece): string {
-  const isRowNumber = rowNumberColumn(table.definition) === column;
-  const given = stored(t, piece, column, 1);
-  const counter = () => String(t.autoCounter(table, column));
-  if (piece.constant !== undefined && !asksForNumber(t, piece.constant)) {
-    if (isRowNumber) noteGiven(t, piece.constant);
-    // The numbers of the rows after it go on from there.
-    const isCounted = !isRowNumber && !t.lasting && familyOf(column.type) === "integer";
-    return isCounted ? t.call("next_auto_value", counter(), given) : given;
-  }
-  t.generatesId = true;
-  const value =
-    piece.constant !== undefined ? "NULL" : t.around.zeroIsNumber ? given : `nullif(${given}, 0)`;
-  return isRowNumber ? value : t.call("next_auto_value", counter(), value);
+function autoValue(
+  t: Translation,
+  table: NewRowTarget,
+  column: ColumnDefinition,
+  piece: Piece,
+): string {
+  const { constant } = piece;
+  const given = constant === null ? "NULL" : stored(t, piece, column, 1);
+  const isZero = constant === undefined || (constant !== null && Number(constant) === 0);
+  const value = isZero && !t.around.zeroIsNumber ? `nullif(${given}, 0)` : given;
+  // Triggers may still bring a number.
+  return t.counter && !table.passes ? t.call("next_auto_value", value) : value;
 }
 
 function insertedQuery(
   t: Translation,
-  table: Target,
+  table: NewRowTarget,
   columns: ColumnDefinition[],
   given: ColumnDefinition[],
   insert: Insert,
@@ -339,12 +321,13 @@ function insertedQuery(
     const piece: Piece = { sql: names[index], type, declared };
     return column.autoIncrement ? autoValue(t, table, column, piece) : stored(t, piece, column, 1);
   });
-  return `SELECT ${values.join(", ")} FROM (WITH "~new"(${names.join(", ")}) AS (${query.sql}) SELECT * FROM "~new") WHERE true`;
+  const all = columns.map((column, index) => seen(t, table, column, values[index]));
+  return `SELECT ${all.join(", ")} FROM (WITH "~new"(${names.join(", ")}) AS (${query.sql}) SELECT * FROM "~new") WHERE true`;
 }
 
 /** The update part of an INSERT, which may name the row that was not inserted. */
-function onDuplicate(t: Translation, table: Target, insert: Insert): string {
-  const scope = new Scope(t.outer);
+function foundRow(t: Translation, table: Target, insert: Insert) {
+  const scope = new Scope();
   const columns = tableColumns(table.definition, t);
   const { read: seen } = t.touch({ schema: table.schema, name: table.definition.name });
   const source = scope.add({
@@ -367,19 +350,45 @@ function onDuplicate(t: Translation, table: Target, insert: Insert): string {
   }
   for (const read of sourcesRead(t, table, insert)) scope.add(read, "excluded");
   scope.preferred = source;
-  const assigned = assignments(t, scope, source, table, insert.onDuplicate!);
+  return { source, assigned: assignments(t, scope, source, table, insert.onDuplicate!) };
+}
+
+function onDuplicate(t: Translation, table: Target, insert: Insert): string {
+  const { assigned, source } = foundRow(t, table, insert);
   const { sets, changed } = assigned;
-  const updating = (filter: string) =>
-    conflicts(table.definition)
-      .map((target) => ` ON CONFLICT${target} DO UPDATE SET ${sets.join(", ")}`)
-      .map((sql) => `${sql} WHERE ${afterSteps(assigned, filter)}`)
-      .join("");
-  if (t.lasting) return updating(changed);
   const counted = table.definition.columns.find((column) => column.autoIncrement);
   const updated = t.call("note_updated", counted ? columnSql(source, counted) : "NULL", changed);
-  return updating(
-    isSeenByTriggers(t, table) ? updated : `CASE WHEN ${changed} THEN ${updated} END`,
-  );
+  const filter = afterSteps(assigned, `CASE WHEN ${changed} THEN ${updated} END`);
+  return conflicts(table.definition)
+    .map((target) => ` ON CONFLICT${target} DO UPDATE SET ${sets.join(", ")} WHERE ${filter}`)
+    .join("");
+}
+
+/** The same for a row that triggers wait for: its new values, beside the row that was to be added. */
+function updateFound(
+  t: Translation,
+  table: Target,
+  columns: ColumnDefinition[],
+  insert: Insert,
+): NewValues {
+  const { assigned, source } = foundRow(t, table, insert);
+  if (readsTable(assigned, table) && insert.rows?.length !== 1) {
+    throw serverError("notSupported", "ON DUPLICATE KEY UPDATE by other rows beside triggers");
+  }
+  const names = columns.map(({ name }) => quoteName(name)).join(", ");
+  const values = columns.map(({ type }, index) => kept(t, `$value${index}`, type)).join(", ");
+  const from = `(WITH "new"(${names}) AS (SELECT ${values}) SELECT * FROM "new") AS "excluded"`;
+  const id = `${source.sql}.${rowNumber(table.definition)}`;
+  return newValues(t, assigned, `${table.sql} AS ${source.sql}, ${from} WHERE ${id} = $row`);
+}
+
+/** Lets the row that is there already stay as it is, and tells its number. */
+function meetingRow(t: Translation, { definition }: Target): string {
+  const id = rowNumber(definition);
+  const met = t.call("note_met", id);
+  return conflicts(definition)
+    .map((target) => ` ON CONFLICT${target} DO UPDATE SET ${id} = ${id} WHERE ${met}`)
+    .join("");
 }
 
 /** SQLite looks at the youngest key first, unless it is told their order. The last place is for all others. */
@@ -398,19 +407,20 @@ function conflicts(definition: TableDefinition): string[] {
  */
 function sourcesRead(
   t: Translation,
-  { schema, definition }: Target,
+  table: Target,
   { query, columns }: Insert,
 ): Omit<Source, "sql">[] {
+  const { definition } = table;
   if (query?.kind !== "select" || query.group || query.distinct || !query.from) return [];
   const { from, items } = query;
-  const scope = new Scope(t.outer);
+  const scope = new Scope();
   if (query.with) translateWith(t, query, scope);
   translateSource(t, from, scope);
   const isTable =
     from.kind === "table" &&
     (from.schema || !scope.commonTable(from.name)) &&
     t.touch(from).table.kind === "table";
-  const isChanged = triggersOf(t, schema, definition).some(({ event }) => event === "INSERT");
+  const isChanged = triggersOf(t, table, "INSERT").length > 0;
   const given =
     columns ?? definition.columns.filter((one) => !one.invisible).map((one) => one.name);
   return scope.sources
@@ -435,17 +445,33 @@ interface Assigned {
   sets: string[];
   /** True for the rows that get another value; others count as unchanged. */
   changed: string;
-  /** Triggers read what the rows before can have left. */
-  readsTables: boolean;
   /** What is assigned, by the names of the columns. */
   values: Map<string, Piece>;
+  /** The time for each column that tells when its row has changed. */
+  times: Map<string, Piece>;
   /** What is worked out before, each once and in this order. */
   steps?: string[];
 }
 
+/** Whether a new value depends on other rows of the table, which can change before its own. */
+const readsTable = ({ values }: Assigned, table: Target) =>
+  [...values.values()].some(({ sql }) => sql.includes(table.sql));
+
 /** Whether it matters how often and in which order values are worked out. */
-const areInTurn = (t: Translation, nodes: Assignment[]) =>
-  !t.lasting && nodes.some(({ value }) => setsVariable(value));
+const areInTurn = (nodes: Assignment[]) => nodes.some(({ value }) => setsVariable(value));
+
+/** The values alone, for triggers to see before they are written. */
+function newValues(t: Translation, assigned: Assigned, rest: string): NewValues {
+  const { steps, times, values } = assigned;
+  const list = [...values.values(), ...times.values()]
+    .map(({ sql, type }) => shown(t, sql, type))
+    .join(", ");
+  return {
+    columns: [...values.keys(), ...times.keys()],
+    times: [...times.keys()],
+    sql: `SELECT ${list || "NULL"} FROM ${rest}${steps?.length ? ` AND ${afterSteps(assigned, "true")}` : ""}`,
+  };
+}
 
 const afterSteps = ({ steps = [] }: Assigned, filter: string) =>
   steps.reduceRight(
@@ -460,12 +486,12 @@ function assignments(
   table: Target,
   nodes: Assignment[],
 ): Assigned {
-  const triggers = rowTriggers(t, table, "UPDATE");
   const values = new Map<string, Piece>();
-  const isInTurn = areInTurn(t, nodes);
+  const isInTurn = areInTurn(nodes);
   const steps: string[] = [];
+  const open = openTable(t, table);
   for (const node of nodes) {
-    const [column, sql] = assigned(t, scope, triggers ?? table, node, true);
+    const [column, sql] = assigned(t, scope, open, node, true);
     if (sql === undefined) continue;
     const name = quoteText(`~set ${steps.length}`);
     if (isInTurn) steps.push(t.call("set_variable", name, sql));
@@ -474,14 +500,20 @@ function assignments(
     // Later assignments see the new value.
     scope.changed.set(columnSql(source, column), value);
   }
-  return { ...settingAll(t, source, table, values, triggers), steps };
+  return { ...settingAll(t, source, table, values), steps };
+}
+
+/** The table for those who write: columns that a trigger fills may arrive empty. */
+function openTable(t: Translation, table: Target): Target {
+  const columns = columnsBefore(t, table, "UPDATE");
+  return { ...table, definition: { ...table.definition, columns } };
 }
 
 /** A column with its new value; a generated one has none, but DEFAULT may name it. */
 function assigned(
   t: Translation,
   scope: Scope,
-  { definition }: Pick<Target, "definition">,
+  { definition }: Target,
   { path, value }: Assignment,
   isOfRow?: boolean,
 ): [column: ColumnDefinition, sql?: string] {
@@ -497,50 +529,55 @@ function assigned(
   return [column, sql];
 }
 
-/** Adds what triggers and ON UPDATE make of the assigned values. */
+/** Adds what ON UPDATE makes of the assigned values. */
 function settingAll(
   t: Translation,
   source: Source,
   table: Target,
   values: Map<string, Piece>,
-  triggers?: RowTriggers,
 ): Assigned {
-  const changed = triggers?.update(
-    (column) => values.get(column.name) ?? { sql: columnSql(source, column), type: column.type },
-    source,
-  );
-  const all = new Map([...values, ...(changed ?? [])]);
-  const differences = [...all].map(
+  const differences = [...values].map(
     ([name, { sql }]) => `${columnSql(source, { name })} COLLATE BINARY IS NOT ${sql}`,
   );
   // Asking whether a value differs works it out once more.
   const isKnown = differences.length > 0 && !differences.some(leavesVariable);
-  const changes = isKnown ? `(${differences.join(" OR ")})` : "true";
-  const sets = [...all].map(([name, { sql }]) => `${quoteName(name)} = ${sql}`);
-  for (const column of table.definition.columns) {
-    if (column.updatedNow && !all.has(column.name)) {
-      const now = { kind: "now" as const, digits: column.type.length ?? 0 };
-      const time = defaultOf(t, { ...column, default: now }, 1, true);
-      const before = columnSql(source, column);
-      sets.push(`${quoteName(column.name)} = CASE WHEN ${changes} THEN ${time} ELSE ${before} END`);
-    }
-  }
-  const readsTables = [...(changed?.values() ?? [])].some(({ sql }) => sql.includes("SELECT"));
-  return { sets, changed: changes, values: all, readsTables };
+  const changed = isKnown ? `(${differences.join(" OR ")})` : "true";
+  const times = new Map(
+    table.definition.columns
+      .filter((column) => column.updatedNow && !values.has(column.name))
+      .map((column) => {
+        const now = { kind: "now" as const, digits: column.type.length ?? 0 };
+        const sql = defaultOf(t, { ...column, default: now }, 1, true);
+        return [column.name, { sql, type: column.type }];
+      }),
+  );
+  const sets = [
+    ...[...values].map(([name, { sql }]) => `${quoteName(name)} = ${sql}`),
+    ...[...times].map(([name, { sql }]) => {
+      const before = columnSql(source, { name });
+      return `${quoteName(name)} = CASE WHEN ${changed} THEN ${sql} ELSE ${before} END`;
+    }),
+  ];
+  return { sets, changed, values, times };
 }
 
-const isSeenByTriggers = (t: Translation, { schema, definition }: Target) =>
-  !t.lasting && triggersOf(t, schema, definition).some(({ event }) => event === "UPDATE");
-
-/** Lets an UPDATE write every row that it finds, and count those that change. */
-function writingAll(t: Translation, { changed, ...all }: Assigned, where = "true"): Assigned {
-  return { ...all, changed: `CASE WHEN ${where} THEN ${t.call("note_changed", changed)} END` };
-}
-
-/** Of several rows that change the same one, the first counts. */
-function keptRows(place: number, sql: string, columns: string[] = []): KeptRows {
+/**
+ * Of several rows that change the same one, the first counts. Triggers can keep rows of other tables
+ * meanwhile, and none of this one. The numbers of the rows come in the order of the query where that counts.
+ */
+function keptRows(
+  { definition, schema }: Target,
+  place: number,
+  sql: string,
+  columns: string[] = [],
+  isSorted = false,
+): { keep: KeptRows; rows: string } {
   const list = ['"~id" INT PRIMARY KEY', ...columns].join(", ");
-  return { table: `temp."~new ${place}"`, columns: `(${list}) WITHOUT ROWID`, sql };
+  const table = `temp.${quoteName(`~new ${place} ${schema}.${definition.name}`)}`;
+  return {
+    keep: { table, columns: `(${list})${isSorted ? "" : " WITHOUT ROWID"}`, sql },
+    rows: `SELECT "~id" FROM ${table}${isSorted ? " ORDER BY rowid" : ""}`,
+  };
 }
 
 const and = (...parts: (string | undefined)[]) => {
@@ -557,24 +594,21 @@ function addTarget(
 ): { source: Source; sql: string } {
   const name = alias ?? table.definition.name;
   const { part, read } = t.touch({ schema: table.schema, name: table.definition.name });
-  const source = scope.add(
-    {
-      name,
-      schema: alias ? undefined : table.schema,
-      columns: tableColumns(table.definition, t),
-      read,
-      part,
-    },
-    t.lasting ? table.definition.name : undefined,
-  );
+  const source = scope.add({
+    name,
+    schema: alias ? undefined : table.schema,
+    columns: tableColumns(table.definition, t),
+    read,
+    part,
+  });
   t.named.set(source.sql.slice(1, -1), table);
-  return { source, sql: t.lasting ? table.sql : `${table.sql} AS ${source.sql}` };
+  return { source, sql: `${table.sql} AS ${source.sql}` };
 }
 
 export function translateUpdate(t: Translation, update: Update): TranslatedChange {
   t.changes = true;
   t.lenient = update.ignore;
-  const scope = new Scope(t.outer);
+  const scope = new Scope();
   const common = update.with ? translateWith(t, update, scope) : "";
   if (update.source.kind !== "table") return updateJoined(t, update, scope, common);
   const table = targetTable(t, update.source, "UPDATE", columnsOf(update.assignments));
@@ -584,18 +618,28 @@ export function translateUpdate(t: Translation, update: Update): TranslatedChang
   scope.clause = "where clause";
   const where = update.where && condition(t, scope, update.where);
   const chosen = chosenRows(t, scope, table, source, sql, where, update);
-  const isIgnoring = update.ignore && !t.lasting;
-  const writesAll = isSeenByTriggers(t, table);
-  const isInTurn = areInTurn(t, update.assignments);
+  const passes = triggersOf(t, table, "UPDATE").length > 0;
+  const isInTurn = areInTurn(update.assignments);
   const id = () => `${source.sql}.${rowNumber(table.definition)}`;
+  const hasPlaces = isInTurn || passes;
   const order =
-    update.order || isIgnoring || writesAll || isInTurn
-      ? (isInTurn && !update.order ? ` ORDER BY ${id()}` : translateOrder(t, scope, update.order)) +
-        (update.limit ? translateLimit(t, scope, { count: update.limit }) : "")
-      : undefined;
+    (hasPlaces && !update.order ? ` ORDER BY ${id()}` : translateOrder(t, scope, update.order)) +
+    (update.limit ? translateLimit(t, scope, { count: update.limit }) : "");
+  const rows = () => `${common}SELECT ${id()} FROM ${sql}${and(where)}${order}`;
   scope.clause = "field list";
   const assigned = assignments(t, scope, source, table, update.assignments);
-  const { sets, changed } = writesAll ? writingAll(t, assigned, chosen ?? where) : assigned;
+  const isOrdered =
+    isInTurn || (update.order !== undefined && mayCollide(table.definition, assigned));
+  // What a value reads of the table itself is meant as it was before the first row changes.
+  if (readsTable(assigned, table)) {
+    const from = `${sql}${and(where)}${order}`;
+    return updateKept(t, update, table, source, assigned.values, common, from, { isOrdered });
+  }
+  if (passes) {
+    const one = newValues(t, assigned, `${sql} WHERE ${id()} = $row`);
+    return passingRows(table, "UPDATE", update, rows(), { ...one, sql: common + one.sql });
+  }
+  const { sets, changed } = assigned;
   const filter = and(chosen ?? where, changed);
   const columns = table.definition.columns.map((column) => column.name);
   const values = columns.map(
@@ -607,31 +651,33 @@ export function translateUpdate(t: Translation, update: Update): TranslatedChang
     columns,
     sql: `${common}SELECT ${values.join(", ")} FROM ${sql}${filter}`,
   });
-  const change = {
-    table,
-    writesAll,
-    sql: updating(filter, update.ignore && t.lasting ? "OR IGNORE " : ""),
-    candidates: candidatesOf(filter),
-  };
-  const isByRow = isInTurn || assigned.readsTables;
-  if (order === undefined || !(update.order || isIgnoring || isByRow)) return change;
-  const rows = `${common}SELECT ${id()} FROM ${sql}${and(where)}${order}`;
+  const change = { table, sql: updating(filter), candidates: candidatesOf(filter) };
+  if (!update.ignore && !isOrdered) return change;
+  const isChosen = `${id()} IN ${boundRows}`;
   // They are found already, whatever becomes of the condition meanwhile.
-  const found = afterSteps(assigned, (writesAll ? writingAll(t, assigned) : assigned).changed);
-  if (!isIgnoring) {
-    return { ...change, ordered: { rows, isInTurn, sql: updating(and(`${id()} = $row`, found)) } };
-  }
-  const chosenFilter = and(`${id()} IN ${boundRows}`, found);
+  const chosenFilter = and(isChosen, afterSteps(assigned, changed));
   return {
     ...change,
-    ignoring: {
-      rows,
+    byRow: {
+      rows: rows(),
+      isInTurn: isOrdered,
       sql: updating(chosenFilter),
-      silent: updating(chosenFilter, "OR IGNORE "),
-      candidates: candidatesOf(and(`${id()} IN ${boundRows}`)),
-      isOrdered: isByRow || (update.order !== undefined && mayCollide(table.definition, assigned)),
+      silent: update.ignore ? updating(chosenFilter, "OR IGNORE ") : undefined,
+      candidates: candidatesOf(and(isChosen)),
     },
   };
+}
+
+/** Rows that are there already, on their way through triggers. */
+function passingRows(
+  table: Target,
+  event: "UPDATE" | "DELETE",
+  { ignore }: { ignore: boolean },
+  rows: string,
+  update?: NewValues,
+): TranslatedChange {
+  const id = rowNumber(table.definition);
+  return { table, sql: rows, passing: { event, id, ignore, columns: [], update } };
 }
 
 /** Whether rows can get in each other's way, so that their order decides which of them is refused. */
@@ -687,9 +733,6 @@ function updateJoined(
 ): TranslatedChange {
   const from = translateSource(t, update.source, scope);
   const owners = [...new Set(update.assignments.map(({ path }) => ownerOf(scope, path)))];
-  if (t.lasting && owners.length > 1) {
-    throw serverError("notSupported", "UPDATE of several tables in a trigger");
-  }
   scope.clause = "where clause";
   const where = update.where && condition(t, scope, update.where);
   scope.clause = "field list";
@@ -699,58 +742,71 @@ function updateJoined(
     const node = tableBehind(t, scope, update.source, owner);
     if (!node) throw serverError("notUpdatableView", owner.name, "UPDATE");
     const table = targetTable(t, node, "UPDATE", columnsOf(nodes));
-    const id = rowNumber(table.definition);
-    const triggers = rowTriggers(t, table, "UPDATE");
+    const open = openTable(t, table);
     const values = new Map<string, Piece>();
-    const found = nodes.flatMap((one, index) => {
-      const [column, sql] = assigned(t, scope, triggers ?? table, one);
-      if (sql === undefined) return [];
-      values.set(column.name, { sql: `"~new"."~${index}"`, type: column.type });
-      return { name: `"~${index}"`, sql };
-    });
-    const list = [{ name: '"~id"', sql: `${owner.sql}.${id}` }, ...found];
-    const query = `SELECT ${list.map(({ name, sql }) => `${sql} AS ${name}`).join(", ")} FROM ${from}${and(where)}`;
-    const keep = keptRows(
-      place,
-      common + query,
-      found.map(({ name }) => name),
-    );
-    // Triggers know their tables by no other name.
-    const target = t.lasting ? table.sql : '"~target"';
-    const columns = tableColumns(table.definition, t);
-    const source = { name: owner.name, sql: target, columns };
-    const all = settingAll(t, source, table, values, triggers);
-    const isSame = `${target}.${id} = "~new"."~id"`;
-    const writesAll = isSeenByTriggers(t, table);
-    const { sets, changed } = writesAll ? writingAll(t, all, isSame) : all;
-    const updating = (more?: string, conflict = "") =>
-      `UPDATE ${conflict}${table.sql}${t.lasting ? "" : ` AS ${target}`} SET ${sets.join(", ")} ` +
-      `FROM ${t.lasting ? `(${query})` : keep.table} AS "~new"${and(isSame, more, changed)}`;
-    if (t.lasting) return { table, sql: updating(undefined, update.ignore ? "OR IGNORE " : "") };
-    const rows = (more?: string) => ({
-      columns: columns.map(({ name }) => name),
-      sql:
-        `SELECT ${columns.map((column) => all.values.get(column.name)?.sql ?? columnSql(source, column)).join(", ")} ` +
-        `FROM ${table.sql} AS ${target} JOIN ${keep.table} AS "~new"${and(isSame, more)}`,
-    });
-    const isChosen = `"~new"."~id" IN ${boundRows}`;
-    return {
-      table,
-      writesAll,
-      sql: updating(),
-      keep,
-      candidates: rows(),
-      ignoring: update.ignore
-        ? {
-            rows: `SELECT "~id" FROM ${keep.table}`,
-            sql: updating(isChosen),
-            silent: updating(isChosen, "OR IGNORE "),
-            candidates: rows(isChosen),
-          }
-        : undefined,
-    };
+    for (const one of nodes) {
+      const [{ name, type }, sql] = assigned(t, scope, open, one);
+      if (sql !== undefined) values.set(name, { sql, type });
+    }
+    return updateKept(t, update, table, owner, values, common, from + and(where), { place });
   });
   return changes.reduceRight((next, change) => ({ ...change, next }));
+}
+
+/** Changes a table after the new values of all rows are known. */
+function updateKept(
+  t: Translation,
+  update: Update,
+  table: Target,
+  { name, sql: owner }: Source,
+  found: Map<string, Piece>,
+  common: string,
+  from: string,
+  /** The place among the tables of a join, or whether the order of the rows makes a difference. */
+  { isOrdered, place }: { isOrdered?: boolean; place?: number },
+): TranslatedChange {
+  const id = rowNumber(table.definition);
+  const names = [...found.keys()].map((_, index) => `"~${index}"`);
+  const list = [`${owner}.${id}`, ...[...found.values()].map(({ sql }) => sql)].join(", ");
+  const query = `${common}SELECT ${list} FROM ${from}`;
+  const { keep, rows } = keptRows(table, place ?? 0, query, names, place === undefined);
+  const values = new Map(
+    [...found].map(([column, { type }], index) => [
+      column,
+      { sql: `"~new".${names[index]}`, type },
+    ]),
+  );
+  const target = '"~target"';
+  const columns = tableColumns(table.definition, t);
+  const source = { name, sql: target, columns };
+  const all = settingAll(t, source, table, values);
+  if (triggersOf(t, table, "UPDATE").length > 0) {
+    const one = newValues(t, all, `${keep.table} AS "~new" WHERE "~id" = $row`);
+    return { ...passingRows(table, "UPDATE", update, rows, one), keep };
+  }
+  const isSame = `${target}.${id} = "~new"."~id"`;
+  const updating = (more?: string, conflict = "") =>
+    `UPDATE ${conflict}${table.sql} AS ${target} SET ${all.sets.join(", ")} ` +
+    `FROM ${keep.table} AS "~new"${and(isSame, more, all.changed)}`;
+  const candidates = (more?: string) => ({
+    columns: columns.map((column) => column.name),
+    sql:
+      `SELECT ${columns.map((column) => all.values.get(column.name)?.sql ?? columnSql(source, column)).join(", ")} ` +
+      `FROM ${table.sql} AS ${target} JOIN ${keep.table} AS "~new"${and(isSame, more)}`,
+  });
+  const change = { table, sql: updating(), keep, candidates: candidates() };
+  if (!update.ignore && !isOrdered) return change;
+  const isChosen = `"~new"."~id" IN ${boundRows}`;
+  return {
+    ...change,
+    byRow: {
+      rows,
+      isInTurn: isOrdered,
+      sql: updating(isChosen),
+      silent: update.ignore ? updating(isChosen, "OR IGNORE ") : undefined,
+      candidates: candidates(isChosen),
+    },
+  };
 }
 
 function ownerOf(scope: Scope, path: string[]): Source {
@@ -765,7 +821,7 @@ function ownerOf(scope: Scope, path: string[]): Source {
 }
 
 export function translateDelete(t: Translation, change: Delete): TranslatedChange {
-  const scope = new Scope(t.outer);
+  const scope = new Scope();
   const common = change.with ? translateWith(t, change, scope) : "";
   if (change.source.kind === "table" && !change.targets) {
     const table = targetTable(t, change.source, "DELETE");
@@ -773,21 +829,22 @@ export function translateDelete(t: Translation, change: Delete): TranslatedChang
     scope.clause = "where clause";
     const where = change.where && condition(t, scope, change.where);
     const chosen = chosenRows(t, scope, table, source, sql, where, change);
+    const id = () => `${source.sql}.${rowNumber(table.definition)}`;
+    const rows = () => `${common}SELECT ${id()} FROM ${sql}${and(chosen ?? where)}`;
+    if (triggersOf(t, table, "DELETE").length > 0) {
+      const order = change.order ? translateOrder(t, scope, change.order) : ` ORDER BY ${id()}`;
+      return passingRows(table, "DELETE", change, rows() + order);
+    }
     const deleting = `${common}DELETE FROM ${sql}`;
     const all = { table, sql: deleting + and(chosen ?? where) };
-    if (!change.ignore || t.lasting) return all;
-    const id = `${source.sql}.${rowNumber(table.definition)}`;
-    const one = `${deleting} WHERE ${id} IN ${boundRows}`;
-    const rows = `${common}SELECT ${id} FROM ${sql}${and(chosen ?? where)}`;
-    return { ...all, ignoring: { rows, sql: one, silent: one } };
+    if (!change.ignore) return all;
+    const one = `${deleting} WHERE ${id()} IN ${boundRows}`;
+    return { ...all, byRow: { rows: rows(), sql: one, silent: one } };
   }
   const from = translateSource(t, change.source, scope);
   scope.clause = "where clause";
   const where = change.where && condition(t, scope, change.where);
   const targets = change.targets ?? [];
-  if (t.lasting && targets.length > 1) {
-    throw serverError("notSupported", "DELETE from several tables in a trigger");
-  }
   const changes = targets.map((target, place): TranslatedChange => {
     const { name, schema = t.currentSchema } = target;
     const sources = scope.sources.filter((one) => sameName(one.name, name));
@@ -800,12 +857,26 @@ export function translateDelete(t: Translation, change: Delete): TranslatedChang
     const id = rowNumber(table.definition);
     const query = `${common}SELECT ${source.sql}.${id} FROM ${from}${and(where)}`;
     const deleting = (rows: string) => `DELETE FROM ${table.sql} WHERE ${id} IN ${rows}`;
-    if (t.lasting) return { table, sql: deleting(`(${query})`) };
-    const keep = keptRows(place, query);
-    const rows = `SELECT "~id" FROM ${keep.table}`;
+    const { keep, rows } = keptRows(table, place, query);
+    if (triggersOf(t, table, "DELETE").length > 0) {
+      return { ...passingRows(table, "DELETE", change, rows), keep };
+    }
     const one = deleting(boundRows);
-    const ignoring = change.ignore ? { rows, sql: one, silent: one } : undefined;
-    return { table, sql: deleting(`(${rows})`), keep, ignoring };
+    const byRow = change.ignore ? { rows, sql: one, silent: one } : undefined;
+    return { table, sql: deleting(`(${rows})`), keep, byRow };
   });
-  return changes.reduceRight((next, change) => ({ ...change, next }));
+  return inOrderOfKeys(changes).reduceRight((next, change) => ({ ...change, next }));
+}
+
+/** Rows that refer to others go before them, so that they are still there when their turn comes. */
+function inOrderOfKeys(changes: TranslatedChange[]): TranslatedChange[] {
+  const [first] = changes.filter(({ table: parent }) =>
+    changes.every(
+      ({ table: { definition } }) =>
+        definition === parent.definition ||
+        !definition.foreignKeys.some((key) => sameName(key.table.name, parent.definition.name)),
+    ),
+  );
+  if (!first) return changes;
+  return [first, ...inOrderOfKeys(changes.filter((one) => one !== first))];
 }

@@ -139,7 +139,7 @@ export function defaultOf(
   const given = column.default;
   if (column.autoIncrement) return "NULL";
   if (given?.kind === "expression") {
-    const scope = new Scope(t.outer);
+    const scope = new Scope();
     const piece = t.around.parse(given.expression, (cursor) =>
       t.hostedBy("table", () => expression(t, scope, readExpression(cursor))),
     );
@@ -149,7 +149,7 @@ export function defaultOf(
     if (isStamp(column.type)) return stampNow(t, given.digits);
     const now: Expression = { kind: "call", name: "NOW", arguments: [], start: 0, end: 0 };
     now.arguments.push({ kind: "literal", type: "integer", value: given.digits, start: 0, end: 0 });
-    return expression(t, new Scope(t.outer), now).sql;
+    return expression(t, new Scope(), now).sql;
   }
   if (given?.kind === "bits") {
     return stored(t, { sql: "", constant: BigInt(`0b${given.value || "0"}`) }, column, row);
@@ -161,10 +161,6 @@ export function defaultOf(
   }
   if (given) return stored(t, { sql: "", constant: given.value }, column, row, false);
   if (column.nullable) return "NULL";
-  if (t.lasting) {
-    // A trigger may be made although what it writes will be refused.
-    return "NULL";
-  }
   const failure = serverError("noDefault", column.name);
   if ((t.around.strict && !t.lenient) || explicit) throw failure;
   t.around.warn(failure.message, failure.code);

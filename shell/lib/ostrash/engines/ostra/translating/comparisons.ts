@@ -333,7 +333,7 @@ export function temporalText(text: string, type: ColumnType, zone: string): stri
 
 /** A time where a date is wanted is one of today. */
 export function today(t: Translation, { sql, type }: Piece): string {
-  const date = t.lasting
+  const date = t.isForLater
     ? t.call("now_at_run", "0", "-1", "0")
     : quoteText(t.around.now.slice(0, 10));
   return t.call("timestamp", date, sql, String(type?.length ?? 0));

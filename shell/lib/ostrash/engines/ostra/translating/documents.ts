@@ -26,11 +26,10 @@ export function translateDocuments(
   const field = duality!.fields.find((one) => "column" in one && one.column === primary);
   const translate = () => {
     const node = t.around.parse(query, readQuery);
-    if (field && node.kind === "select") {
-      const key: Expression = { kind: "column", path: [primary as string], start: 0, end: 0 };
-      node.items.push({ expression: key, alias: keyColumn });
-    }
-    return translateQuery(t, node);
+    if (!field || node.kind !== "select") return translateQuery(t, node);
+    const key: Expression = { kind: "column", path: [primary as string], start: 0, end: 0 };
+    const items = [...node.items, { expression: key, alias: keyColumn }];
+    return translateQuery(t, { ...node, items });
   };
   const { columns, sql } = t.inside(
     schema,

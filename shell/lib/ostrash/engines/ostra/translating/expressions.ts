@@ -3,7 +3,6 @@ import { userFunctions } from "../functions";
 import type { Expression, FunctionCall, Value } from "../reading/syntax";
 import { encodingOf } from "../types/character-sets";
 import { type ColumnType, familyOf, isTextual } from "../types/column-type";
-import { comparableValue } from "../types/decimal";
 import {
   formatDate,
   formatDuration,
@@ -83,13 +82,14 @@ const translators: { [K in Kind]: (t: Translation, scope: Scope, node: Node<K>) 
   },
 
   column(t, scope, { path }) {
-    if (path.length === 1) {
-      const parameter = scope.parameter(path[0]);
-      const local = t.depth === 0 ? t.around.local(path[0]) : undefined;
+    if (path.length <= 2) {
+      const parameter = path.length === 1 ? scope.parameter(path[0]) : undefined;
+      const local = t.depth === 0 ? t.around.local(path.join(".")) : undefined;
       if (parameter) return parameter;
       if (local) {
         const { value, type } = local;
-        return { sql: t.bind(comparableValue(value, type)), type, constant: value };
+        const sql = t.bindLocal(path.join("."), local);
+        return { sql, type, constant: t.isKept ? undefined : value, fraction: type.scale };
       }
     }
     const name = path.length === 1 ? path[0].toLowerCase() : "";

@@ -53,11 +53,7 @@ export interface TranslatedQuery {
 }
 
 /** Turns a query into SQLite's SQL and tells the columns that it answers. */
-export function translateQuery(
-  t: Translation,
-  query: Query,
-  outer: Scope | undefined = t.outer,
-): TranslatedQuery {
+export function translateQuery(t: Translation, query: Query, outer?: Scope): TranslatedQuery {
   const scope = new Scope(outer);
   if (!query.with) return translateBody(t, query, scope);
   const common = translateWith(t, query, scope);

@@ -28,7 +28,7 @@ export function kept(t: Translation, sql: string, type: ColumnType): string {
 
 /** The statement's own time as the file keeps it, also in the hour that the clock shows twice. */
 export function stampNow(t: Translation, digits: number): string {
-  return t.lasting
+  return t.isForLater
     ? t.call("stamp_now", String(digits))
     : quoteText(cutClock(t.around.stampNow, digits));
 }

@@ -2,6 +2,7 @@ import { serverError } from "../errors";
 import { accountId, nobody } from "../reading/accounts";
 import type { Expression, ObjectName, SettingScope, Value } from "../reading/syntax";
 import { type ColumnType, longDigits } from "../types/column-type";
+import { comparableValue } from "../types/decimal";
 import type {
   ColumnDefinition,
   RoutineDefinition,
@@ -10,7 +11,7 @@ import type {
   TriggerDefinition,
   ViewDefinition,
 } from "../types/definitions";
-import { type KnownPart, type Scope, sameName } from "./scope";
+import type { KnownPart } from "./scope";
 
 /** A piece of SQLite's SQL with what is known about its value. */
 export interface Piece {
@@ -52,6 +53,8 @@ export interface TouchedTable {
 export interface Local {
   type: ColumnType;
   value: Value;
+  /** What does not fit is made to, whatever the SQL mode says. */
+  isLenient?: boolean;
 }
 
 /** A function that a user has stored. */
@@ -68,7 +71,7 @@ export interface StoredFunction {
 export interface Surroundings {
   currentSchema: string;
   /** Finds a table and makes it readable, or throws the server's error. */
-  table(name: ObjectName, currentSchema: string, lasting?: boolean): FoundTable;
+  table(name: ObjectName, currentSchema: string): FoundTable;
   /** Refuses a privilege on a table that the account has nothing to do with, be it there or not. */
   requireSeen(name: ObjectName, currentSchema: string, privilege: string, definer?: string): void;
   /** Absent where all columns are open. */
@@ -120,7 +123,8 @@ export class Translation {
   readonly tables = new Map<string, TouchedTable>();
   /** The same tables by the names that SQLite's plans call them. */
   readonly named = new Map<string, FoundTable>();
-  readonly autoCounters: { table: string; column: ColumnDefinition }[] = [];
+  /** The column that gets its numbers from `AutoValues`. */
+  counter?: { table: FoundTable & { kind: "table" }; column: ColumnDefinition };
   /** The types of the user's variables that the statement itself sets. */
   readonly assigned = new Map<string, ColumnType>();
   currentSchema: string;
@@ -128,12 +132,6 @@ export class Translation {
   definer?: string;
   /** What has brought in text that runs with the rights of whoever comes by. */
   private hostKind?: "table" | "view";
-  /** The one that is translated to run within the file, whoever writes there. */
-  trigger?: TriggerDefinition;
-  /** The schema's triggers as they are to be, while one of them comes or goes. */
-  triggers?: TriggerDefinition[];
-  /** Names that surround the whole statement: NEW and OLD in a trigger. */
-  outer?: Scope;
   /** The text that the positions of the expressions refer to. */
   sourceText = "";
   /** How many views lie one within the other. */
@@ -144,12 +142,10 @@ export class Translation {
   lenient = false;
   /** Whether the statement changes rows. */
   changes = false;
-  /** Whether an INSERT leaves numbers to the server. */
-  generatesId = false;
-  /** Set where rows of the same INSERT bring numbers: the highest before the first that is left to the server. */
-  highestGiven?: bigint;
+  /** The step of a program, which runs again with other values of the variables. */
+  isKept = false;
+  private readonly locals = new Map<string, string>();
   private count = 0;
-  private readonly knownTriggers = new Map<string, TriggerDefinition[]>();
 
   constructor(
     readonly around: Surroundings,
@@ -164,19 +160,24 @@ export class Translation {
     return this.home !== undefined;
   }
 
-  /** Whether this becomes a part of a table, whose values must be the same by the clock of any session. */
-  get isOfTable(): boolean {
-    return this.lasting && !this.trigger;
+  /** Whether this runs later on, when clocks and counters tell something else. */
+  get isForLater(): boolean {
+    return this.lasting || this.isKept;
   }
 
-  triggersIn(schema: string): TriggerDefinition[] {
-    if (this.triggers) return this.triggers;
-    let known = this.knownTriggers.get(schema);
-    if (!known) {
-      known = this.around.triggers(schema);
-      this.knownTriggers.set(schema, known);
+  /** Hands a variable of a stored program over beside the text. */
+  bindLocal(name: string, { type, value }: Local): string {
+    const bound = this.bind(comparableValue(value, type));
+    this.locals.set(bound.slice(1), name);
+    return bound;
+  }
+
+  /** The variables as they are now. */
+  renewBindings(): void {
+    for (const [bound, name] of this.locals) {
+      const { type, value } = this.around.local(name)!;
+      this.bindings[bound] = comparableValue(value, type);
     }
-    return known;
   }
 
   /** Hands a value over beside the text. */
@@ -205,7 +206,7 @@ export class Translation {
   rightsFor({ definition, expression }: StoredFunction): string | undefined {
     if (definition.security === "DEFINER") return definition.definer;
     const isUnasked = this.hostKind === "table" || (this.hostKind === "view" && !expression);
-    return isUnasked ? accountId(nobody) : (this.definer ?? this.trigger?.definer);
+    return isUnasked ? accountId(nobody) : this.definer;
   }
 
   /** Translates text from elsewhere, which sees neither the current schema nor local variables. */
@@ -243,26 +244,13 @@ export class Translation {
     // It would keep for others what perhaps only its writer may read.
     if (this.hostKind === "table") throw serverError("notSupported", "defaults that read tables");
     const { definer } = this;
-    // A trigger is made in a file without a look at rights, and asked for its definer's beside that.
-    const isOwn = this.depth <= this.ownDepth && (!this.lasting || definer !== undefined);
+    const isOwn = this.depth <= this.ownDepth;
     if (privilege && isOwn) this.around.requireSeen(name, this.currentSchema, privilege, definer);
-    const found = this.around.table(name, this.currentSchema, this.lasting);
-    const isStored = this.home !== undefined && found.kind === "table";
-    if (isStored && !sameName(found.schema, this.home!)) {
-      throw serverError("notSupported", "triggers that use tables of another schema");
-    }
-    // Within a file, its own tables go without the name of the schema.
-    const table = isStored ? { ...found, sql: quoteName(found.definition.name) } : found;
+    const table = this.around.table(name, this.currentSchema);
     const key = JSON.stringify([table.schema, table.definition.name, definer]);
     const known = this.tables.get(key) ?? { table, definer, read: new Set(), written: new Map() };
     this.tables.set(key, known);
     return { ...known, table, part: isOwn ? this.around.knownPart(table, definer) : undefined };
-  }
-
-  /** Numbers a column that counts on, beside the one that SQLite counts itself. */
-  autoCounter(table: { sql: string }, column: ColumnDefinition): number {
-    const known = this.autoCounters.findIndex((one) => one.table === table.sql);
-    return known < 0 ? this.autoCounters.push({ table: table.sql, column }) - 1 : known;
   }
 
   /** Calls one of the functions that the server adds to SQLite. */

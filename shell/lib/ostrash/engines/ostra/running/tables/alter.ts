@@ -11,7 +11,6 @@ import type { ColumnType } from "../../types/column-type";
 import type { ColumnDefinition, ForeignKey, TableDefinition } from "../../types/definitions";
 import { emptyValue } from "../../types/store";
 import { changeStructure, schemaForChange } from "../structure";
-import { createTriggers, isAbout } from "../triggers";
 import {
   build,
   buildKeys,
@@ -19,7 +18,6 @@ import {
   dropKeys,
   hasSequence,
   hasUniqueKey,
-  renewMentions,
   startNumbersAt,
   withoutForeignKeys,
 } from "./build";
@@ -52,7 +50,7 @@ export function alterTable(
   checkForeignKeys(session, schema, altered.definition);
   const children = changedChildren(session, schema, found.definition, altered);
   const alter = (t: Translation) => {
-    const steps = columnSteps(session, t, schema, found.definition, altered);
+    const steps = columnSteps(session, t, found.definition, altered);
     if (steps) {
       replaceKeys(session, t, schema, found.definition, altered.definition, () => {
         for (const step of steps) {
@@ -72,7 +70,6 @@ export function alterTable(
       session.connection.schemas.save(schema, "table", after);
     }
     startNumbersAt(session, schema, altered.definition, altered.autoIncrement);
-    renewMentions(session, schema, found.definition.name);
     renameTables(session, renaming);
   };
   withoutForeignKeys(session, () => changeStructure(session, schema, alter, found.definition.name));
@@ -127,7 +124,6 @@ function changedChildren(
 function columnSteps(
   session: ServerSession,
   t: Translation,
-  schema: string,
   old: TableDefinition,
   altered: AlteredTable,
 ): string[] | undefined {
@@ -136,10 +132,8 @@ function columnSteps(
   const gone = old.columns.filter(({ name }) => !stays.has(name));
   const added = definition.columns.filter(({ name }) => !formerNames.has(name));
   const columns = [...old.columns.filter(({ name }) => stays.has(name)), ...added];
-  // A check that goes with its column could no longer be read, and a trigger may still need it.
-  const isNeeded =
-    JSON.stringify(old.checks) !== JSON.stringify(definition.checks) ||
-    t.triggersIn(schema).some(isAbout(old.name));
+  // A check that goes with its column could no longer be read.
+  const isNeeded = JSON.stringify(old.checks) !== JSON.stringify(definition.checks);
   if (gone.length > 0 && isNeeded) return undefined;
   if (!keepsRows(t, { ...old, columns }, altered)) return undefined;
   const texts = addedTexts(session, t, definition, added);
@@ -271,7 +265,6 @@ function rebuild(
       .run(number, definition.name);
   }
   buildKeys(session, lasting, schema, definition);
-  createTriggers(session, lasting, schema, definition);
   const formOf = (key: ForeignKey) =>
     JSON.stringify({ ...key, columns: key.columns.map((one) => formerNames.get(one) ?? one) });
   const known = old.definition.foreignKeys.map((key) => JSON.stringify(key));

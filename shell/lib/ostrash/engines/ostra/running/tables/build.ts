@@ -5,8 +5,6 @@ import { rowNumberColumn } from "../../translating/changes";
 import { sameName } from "../../translating/scope";
 import { quoteName, type Translation } from "../../translating/translation";
 import type { TableDefinition } from "../../types/definitions";
-import { changeStructure } from "../structure";
-import { isAbout, renewTriggers } from "../triggers";
 
 /** Makes the table and its keys in the file. */
 export function build(
@@ -129,12 +127,4 @@ export function startNumbersAt(
         `SELECT ?, max(?, coalesce(max(${quoteName(counter.name)}), 0)) FROM ${alias}.${quoteName(name)}`,
     )
     .run(name, BigInt(start - 1));
-}
-
-/** Triggers hold what they know of the tables they write to, and so follow each change of one. */
-export function renewMentions(session: ServerSession, schema: string, ...tables: string[]): void {
-  const triggers = session.connection.schemas.file(schema).objects("trigger");
-  for (const table of tables.filter((one) => triggers.some(isAbout(one)))) {
-    changeStructure(session, schema, (t) => renewTriggers(session, t, schema, table));
-  }
 }

@@ -11,7 +11,7 @@ import { quoteName } from "../../translating/translation";
 import type { ColumnType } from "../../types/column-type";
 import type { TableDefinition } from "../../types/definitions";
 import { changeStructure, schemaForChange } from "../structure";
-import { build, checkForeignKeys, renewMentions, startNumbersAt } from "./build";
+import { build, checkForeignKeys, startNumbersAt } from "./build";
 import { dropTemporary } from "./drop";
 import { newTable } from "./table-definition";
 
@@ -48,7 +48,6 @@ export function createTable(session: ServerSession, node: CreateTable, run: Run)
       build(session, t, schema, definition);
       schemas.save(schema, "table", definition);
       startNumbersAt(session, schema, definition, node.options.autoIncrement);
-      renewMentions(session, schema, name);
       // Functions may read tables as long as none has changed; nobody can ask for the new one yet.
       session.connection.written.clear();
       rowsAffected = fill(session, node, schema, run);

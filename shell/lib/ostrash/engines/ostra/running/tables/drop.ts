@@ -7,8 +7,7 @@ import { nameKey, sameName } from "../../translating/scope";
 import { quoteName } from "../../translating/translation";
 import type { TableDefinition } from "../../types/definitions";
 import { changeStructure, changeTogether, schemaForChange } from "../structure";
-import { withoutTriggers } from "../triggers";
-import { hasSequence, renewMentions, withoutForeignKeys } from "./build";
+import { hasSequence, withoutForeignKeys } from "./build";
 
 export function dropTables(
   session: ServerSession,
@@ -73,7 +72,6 @@ function dropTable(session: ServerSession, schema: string, table: TableDefinitio
   for (const trigger of triggers.filter((one) => sameName(one.table, table.name))) {
     schemas.remove(schema, "trigger", trigger.name);
   }
-  renewMentions(session, schema, table.name);
 }
 
 export function truncate(session: ServerSession, { table }: StatementOf<"truncate">): void {
@@ -99,13 +97,8 @@ export function truncate(session: ServerSession, { table }: StatementOf<"truncat
   changeStructure(
     session,
     schema,
-    (t) => {
-      const empty = () => database.exec(`DELETE FROM ${found.sql}`);
-      if (found.definition.temporary) {
-        empty();
-      } else {
-        withoutTriggers(session, t, schema, found.definition, empty);
-      }
+    () => {
+      database.exec(`DELETE FROM ${found.sql}`);
       if (hasSequence(found.definition) && !found.definition.temporary) {
         database
           .prepare(`DELETE FROM ${schemas.attach(schema)}.sqlite_sequence WHERE name = ?`)

@@ -5,7 +5,6 @@ import { nameKey, sameName } from "../../translating/scope";
 import { quoteName } from "../../translating/translation";
 import type { ForeignKey, TableDefinition } from "../../types/definitions";
 import { changeTogether, schemaForChange } from "../structure";
-import { renewMentions } from "./build";
 
 export function renameTables(session: ServerSession, node: StatementOf<"rename tables">): void {
   checkRenaming(session, node);
@@ -31,7 +30,6 @@ function rename(session: ServerSession, schema: string, from: string, to: string
     schemas.remove(schema, "view", view.name);
     schemas.save(schema, "view", { ...view, name: to });
   }
-  renewMentions(session, schema, from, to);
 }
 
 /** Refuses the whole statement before its first table gets another name. */

@@ -15,7 +15,7 @@ function leave(name: RegExp, sql: string): void {
   database.close();
 }
 
-it("gives the tables of an older server the keys and triggers that they would get today", () => {
+it("gives the tables of an older server the keys that they would get today, and runs triggers once", () => {
   const before = server.connect();
   before.run(
     "CREATE TABLE t (v DECIMAL(19,4), n VARCHAR(9), KEY v (v), UNIQUE KEY u ((LEFT(n, 3))))",
@@ -25,8 +25,8 @@ it("gives the tables of an older server the keys and triggers that they would ge
   server.disconnect(before);
   leave(
     /^shop-.*db$/,
-    `DROP TRIGGER "see.0"; DROP INDEX "t.~sorted.v"; DROP INDEX "t.u"; CREATE UNIQUE INDEX "t.u" ON t (substr(n, 1, 3));
-     INSERT INTO t VALUES ('5.2500', 'a'), ('7.0000', 'A')`,
+    `CREATE TRIGGER "see.0" AFTER INSERT ON t BEGIN INSERT INTO seen VALUES (NEW.v); END; DROP INDEX "t.~sorted.v"; DROP INDEX "t.u"; CREATE UNIQUE INDEX "t.u" ON t (substr(n, 1, 3));
+     INSERT INTO t VALUES ('5.2500', 'a'), ('7.0000', 'A'); DELETE FROM seen`,
   );
   leave(/^server.db$/, "PRAGMA user_version = 0");
 

@@ -1,16 +1,14 @@
 import type { ServerSession } from "../../session/server-session";
 import { keyTexts } from "../../storage/table-text";
-import { triggersOf } from "../../translating/new-rows";
-import type { Translation } from "../../translating/translation";
+import { quoteName, type Translation } from "../../translating/translation";
 import type { TableDefinition } from "../../types/definitions";
 import { changeStructure } from "../structure";
-import { withoutTriggers } from "../triggers";
 import { buildKeys, dropKeys } from "./build";
 
 /** Counts the ways in which keys and triggers were kept so far. */
-const currentWay = 4;
+const currentWay = 5;
 
-/** Gives the tables of an older server the keys and triggers that they would get today, once. */
+/** Gives the tables of an older server the keys that they would get today, once. */
 export function renewTables(session: ServerSession): void {
   const { server } = session.parts;
   const isRenewed = () =>
@@ -30,16 +28,9 @@ function renewIn(session: ServerSession, schema: string): void {
     table.keys.filter((key) =>
       keyTexts(t, { ...table, keys: [key] }, "").some((text) => !known.has(text)),
     );
+  dropFileTriggers(session, schema);
   for (const table of file.objects("table")) {
     const t = session.translation({ sql: "", parameters: [] }, schema);
-    if (triggersOf(t, schema, table).length > 0) {
-      changeStructure(
-        session,
-        schema,
-        (lasting) => withoutTriggers(session, lasting, schema, table, () => {}),
-        table.name,
-      );
-    }
     for (const key of oldKeys(t, table)) {
       const one = { ...table, keys: [key] };
       const renew = (lasting: Translation) => {
@@ -53,4 +44,19 @@ function renewIn(session: ServerSession, schema: string): void {
       }
     }
   }
+}
+
+/** Older servers had SQLite run the triggers. What they do is still known from their definitions. */
+function dropFileTriggers(session: ServerSession, schema: string): void {
+  const { database, schemas } = session.connection;
+  const names = schemas
+    .file(schema)
+    .values("SELECT name FROM sqlite_schema WHERE type = 'trigger'")
+    .flat();
+  if (names.length === 0) return;
+  changeStructure(session, schema, () => {
+    for (const name of names) {
+      database.exec(`DROP TRIGGER ${schemas.attach(schema)}.${quoteName(String(name))}`);
+    }
+  });
 }

@@ -1,0 +1,41 @@
+import { mentionsOf } from "../reading/mentions";
+import { readProgramStatement } from "../reading/programs";
+import type { ColumnDefinition, TriggerDefinition } from "../types/definitions";
+import { sameName } from "./scope";
+import type { FoundTable, Translation } from "./translation";
+
+type Event = TriggerDefinition["event"];
+
+/** Files from earlier versions tell no more than the second in which a trigger was made. */
+export const byAge = (one: TriggerDefinition, other: TriggerDefinition) =>
+  (one.number ?? 0) - (other.number ?? 0) || one.createdAt.localeCompare(other.createdAt);
+
+/** The triggers that some events set off at a table, the oldest first. */
+export function triggersOf(
+  { around }: Pick<Translation, "around">,
+  { schema, definition }: FoundTable,
+  ...events: Event[]
+): TriggerDefinition[] {
+  // A temporary table hides the one that the triggers belong to.
+  if ("temporary" in definition && definition.temporary) return [];
+  return around
+    .triggers(schema)
+    .filter((one) => events.includes(one.event) && sameName(one.table, definition.name))
+    .sort(byAge);
+}
+
+/** The columns for those who write: what BEFORE triggers are still to fill may arrive empty. */
+export function columnsBefore(
+  t: Translation,
+  table: FoundTable & { kind: "table" },
+  event: Event,
+): ColumnDefinition[] {
+  const filled = triggersOf(t, table, event).flatMap(({ body }) => {
+    const { handedOver, set } = mentionsOf(t.around.parse(body, readProgramStatement));
+    return [...set, ...handedOver];
+  });
+  const { columns } = table.definition;
+  if (filled.length === 0) return columns;
+  const isFilled = ({ name }: ColumnDefinition) => filled.includes(`new.${name.toLowerCase()}`);
+  return columns.map((column) => (isFilled(column) ? { ...column, nullable: true } : column));
+}
