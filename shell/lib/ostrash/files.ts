@@ -2,11 +2,13 @@ import {
   closeSync,
   constants,
   fdatasyncSync,
+  fstatSync,
   fsyncSync,
   lstatSync,
   openSync,
   readdirSync,
   readlinkSync,
+  readSync,
   realpathSync,
   renameSync,
   rmSync,
@@ -53,6 +55,34 @@ export const userFile = 0o666;
 /** Whether there is something in a file. SQLite takes an empty one for new, like one that is missing. */
 export function isFilled(file: string): boolean {
   return (statSync(file, { throwIfNoEntry: false })?.size ?? 0) > 0;
+}
+
+/**
+ * The log of a change in several databases ends with the name of one more file, which SQLite deletes after it
+ * has undone the change. Any name will do there, and somebody else may have written it.
+ */
+export function checkLog(file: string): void {
+  let descriptor: number;
+  try {
+    descriptor = openSync(`${realpathSync(file)}-journal`, "r");
+  } catch {
+    // It comes and goes with each change that another program makes.
+    return;
+  }
+  const { size } = fstatSync(descriptor);
+  const bytes = Buffer.alloc(Math.min(size, 5000));
+  try {
+    readSync(descriptor, bytes, 0, bytes.length, size - bytes.length);
+  } finally {
+    closeSync(descriptor);
+  }
+  const end = bytes.length - 16;
+  if (end < 0 || bytes.toString("hex", end + 8) !== "d9d505f920a163d7") return;
+  // SQLite reads it up to the first NUL.
+  const [name] = bytes
+    .toString("utf8", Math.max(0, end - bytes.readUInt32BE(end)), end)
+    .split("\0");
+  if (!/-mj[\dA-F]{9}$/.test(name)) throw new Error(`The log beside it would delete "${name}".`);
 }
 
 /** Waits until all that was written to a file is on the disk. One that has gone needs nothing. */
@@ -138,6 +168,7 @@ export function completeFiles(folder: string, rest = 0): void {
  * has it.
  */
 export function lockFile(file: string, timeout = 1000): { release(): void } | undefined {
+  checkLog(file);
   const database = new Database(file, { timeout });
   try {
     database.exec("BEGIN EXCLUSIVE");

@@ -1,5 +1,6 @@
 import { dirname, resolve } from "node:path";
 import type Database from "better-sqlite3";
+import { checkLog } from "../../files";
 import { isOwnPlace, userPath } from "../../user-path";
 
 const pieces =
@@ -36,6 +37,17 @@ export function fileNamedBy(sql: string, options: Record<string, unknown>): stri
   // An empty name and this one stand for no file.
   if (name === "" || name === ":memory:") return undefined;
   return resolve(dirname(userPath(String(options.db_file))), name);
+}
+
+/** Looks at the log of a file that ATTACH is about to open, where a plain text names it. */
+export function checkLogToAttach(database: Database.Database, sql: string): void {
+  let file: string | undefined;
+  try {
+    file = fileNamedBy(sql, { db_file: database.name });
+  } catch {
+    return;
+  }
+  if (file !== undefined) checkLog(file);
 }
 
 /** Nobody reads the client's own files through another one, however a statement names them. */

@@ -2,6 +2,7 @@ import { existsSync, statSync } from "node:fs";
 import { createRequire } from "node:module";
 import { dirname, join } from "node:path";
 import Database from "better-sqlite3";
+import { checkLog } from "../../files";
 import { sharedPath } from "../../user-path";
 import { addFunctions } from "./functions";
 
@@ -19,6 +20,7 @@ export function openFile(options: Record<string, unknown>): Database.Database {
   parameters.delete("mode");
   // Names of further files, as in ATTACH, are meant to lie beside this one. They may be new ones.
   process.chdir(dirname(file));
+  checkLog(file);
   const database = new Database(file, { readonly, timeout: 5000 });
   try {
     // Any file can be opened; only reading shows whether it is a database and free to use.
@@ -30,9 +32,15 @@ export function openFile(options: Record<string, unknown>): Database.Database {
     return database;
   } catch (error) {
     database.close();
-    throw new Error(`"${file}" cannot be opened: ${(error as Error).message}.`, { cause: error });
+    const { code, message } = error as { code?: string; message: string };
+    // The file itself is open by now.
+    const reason = code?.startsWith("SQLITE_CANTOPEN") ? noPlaceForLog : message;
+    throw new Error(`"${file}" cannot be opened: ${reason}.`, { cause: error });
   }
 }
+
+const noPlaceForLog =
+  "it needs a log beside it, which cannot be written there. Copy it to a folder of your own";
 
 const extension = join(
   dirname(createRequire(import.meta.url).resolve("better-sqlite3/package.json")),

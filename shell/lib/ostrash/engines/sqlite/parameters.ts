@@ -1,9 +1,10 @@
 /**
  * Texts, names, comments, and between them the marks that values take the place of. A doubled quote reads
- * as two pieces side by side: a pattern that knows it would fail on texts of some megabytes.
+ * as two pieces side by side: a pattern that knows it would fail on texts of some megabytes. Within a name,
+ * "$" is a letter.
  */
 const pieces =
-  /'[^']*'|"[^"]*"|`[^`]*`|\[[^\]]*\]|--[^\n]*|\/\*[\s\S]*?\*\/|(\?\d*|[:@$][\w\u0080-\uffff]+)/g;
+  /'[^']*'|"[^"]*"|`[^`]*`|\[[^\]]*\]|--[^\n]*|\/\*[\s\S]*?\*\/|(\?\d*|(?:[:@]|(?<![\w$\u0080-\uffff])\$)[\w$\u0080-\uffff]+)/g;
 
 /**
  * The values of a statement as its parameters want them: those with a number or a name go by that,

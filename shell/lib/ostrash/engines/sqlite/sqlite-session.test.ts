@@ -153,6 +153,7 @@ it.each([
   ["select ?, '?', ?", [1, 2], [1, "?", 2]],
   ["select ?2, ?1, ?2 -- ?9", [1, 2], [2, 1, 2]],
   ["select :a, @b, :a, ?", [1, 2, 3], [1, 2, 1, 3]],
+  ["select price$usd, $usd, :a$b from (select 3 as price$usd)", [1, 2], [3, 1, 2]],
 ])("puts values into %s", async (sql, values, row) => {
   expect(await file.rows(sql, values)).toEqual([row]);
 });

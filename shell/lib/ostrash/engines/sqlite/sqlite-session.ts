@@ -1,6 +1,7 @@
 import { existsSync, statSync } from "node:fs";
 import type Database from "better-sqlite3";
 import { writeJson } from "../../../../../protocol/exact-json";
+import { checkLog } from "../../files";
 import {
   EngineError,
   type EngineInfo,
@@ -10,7 +11,7 @@ import {
   type ResultSink,
 } from "../engine";
 import { reportedColumns } from "./column-types";
-import { checkAttached } from "./named-file";
+import { checkAttached, checkLogToAttach } from "./named-file";
 import { openFile } from "./open-file";
 import { parametersFor } from "./parameters";
 import { planOf } from "./query-plan";
@@ -168,6 +169,7 @@ export class SqliteSession implements EngineSession {
       this.startTransaction();
     }
     if (!statement.reader) {
+      if (/^attach$/i.test(command)) checkLogToAttach(this.database, sql);
       const { changes } = statement.run(...values);
       checkAttached(this.database, sql);
       if (/^(at|de)tach$/i.test(command)) this.noteFiles();
@@ -207,6 +209,7 @@ export class SqliteSession implements EngineSession {
   private attach(name: string, file: string): void {
     if (!existsSync(file)) return;
     try {
+      checkLog(file);
       this.database.prepare("attach ? as ?").run(file, name);
     } catch {
       // Statements that name it will say that it is missing.
