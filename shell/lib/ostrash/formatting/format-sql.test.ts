@@ -38,6 +38,20 @@ it.each([
   ["drop user if exists role", "DROP USER IF EXISTS role"],
   ["alter table t drop event", "ALTER TABLE t"],
   ["start transaction", "START TRANSACTION"],
+  [
+    "select sum(a) over (partition by b order by c rows between unbounded preceding and current row)",
+    "SELECT sum(a) OVER ( PARTITION BY b ORDER BY c ROWS BETWEEN UNBOUNDED PRECEDING AND CURRENT ROW )",
+  ],
+  [
+    "select d - interval 1 day, over, rows limit 5 offset 9",
+    "SELECT d - INTERVAL 1 DAY, over, rows LIMIT 5 OFFSET 9",
+  ],
+  ["show tables", "SHOW TABLES"],
+  ["select ın from t", "SELECT ın FROM t"],
+  [
+    "-- why\ncreate view v as select 1; -- so\ncommit",
+    "-- why CREATE VIEW v AS SELECT 1; -- so COMMIT",
+  ],
 ])("raises in %s the words of the language, and no names", (sql, start) => {
   const text = format(sql).replace(/\s+/g, " ");
   expect(text.slice(0, start.length)).toBe(start);
@@ -47,7 +61,8 @@ it.each([
 it("indents the blocks of stored programs", () => {
   const sql = `delimiter $$
 create procedure p(in a int) begin if a > 1 then select 1; elseif a then set x = 3; else select case
-when 1 then 2 end; end if; l: loop leave l; end loop; case a when 1 then select 1; else begin end;
+when 1 then 2 end; end if; l: loop leave l; end loop; while a do set a = 0; end while; repeat set a = 1;
+until a end repeat; case a when 1 then select 1; else begin end;
 end case; end$$
 delimiter ;
 call p(1);`;
@@ -65,6 +80,12 @@ BEGIN
     l: LOOP
         LEAVE l;
     END LOOP;
+    WHILE a DO
+        SET a = 0;
+    END WHILE;
+    REPEAT
+        SET a = 1;
+    UNTIL a END REPEAT;
     CASE a
         WHEN 1 THEN
             SELECT 1;
@@ -102,6 +123,16 @@ it.each<[string, string, string, Partial<FormatOptions>?]>([
     "SELECT `t`.`date`, count(`a`), _latin1 x'e9'\nFROM `t`\nWHERE `d` = date '2030-01-01'",
     { quoteIdentifiers: true },
   ],
+  [
+    "a change of a table on each line",
+    "alter table t add column a varchar(200) not null default 'x', modify column b varchar(200) not null",
+    "ALTER TABLE t ADD COLUMN a VARCHAR(200) NOT NULL DEFAULT 'x',\n    MODIFY COLUMN b VARCHAR(200) NOT NULL",
+  ],
+  [
+    "a call without arguments in one piece, however long its line is",
+    "select a from t where a_very_long_name_of_a_column_that_says_everything < utc_timestamp() + interval 1 day",
+    "SELECT a\nFROM t\nWHERE a_very_long_name_of_a_column_that_says_everything < UTC_TIMESTAMP() + INTERVAL 1 DAY",
+  ],
   ["the case as it was", "Select a From t", "Select a\nFrom t", { keywordCase: "preserve" }],
 ])("writes %s", (_, sql, expected, options) => {
   expect(format(sql, options)).toBe(expected);
@@ -112,7 +143,16 @@ describe("keeps the meaning of", () => {
     ["signs that would make a comment", "select 1- -1", "SELECT 1 - -1"],
     ["a blank that tells a column from a call", "select now (1),now(1)", "SELECT now (1), now(1)"],
     ["tables whose names are words", "select * from User,status", "SELECT *\nFROM User, status"],
-    ["columns named like reserved words", "select t.order from t", "SELECT t.order\nFROM t"],
+    [
+      "names that mean something elsewhere",
+      "with rollup as (select 1) select over.a from rollup,(select 1) over where over.a",
+      "WITH rollup AS (SELECT 1)\nSELECT over.a\nFROM rollup, (SELECT 1) over\nWHERE over.a",
+    ],
+    [
+      "columns named like reserved words",
+      "select t.order,t.show a,t.interval as days from t",
+      "SELECT t.order, t.show a, t.interval AS days\nFROM t",
+    ],
     [
       "escaped quotes",
       String.raw`select 'it\'s ;  select',"a""  b"`,

@@ -25,8 +25,9 @@ export const usualFormat: FormatOptions = {
 /** Lays SQL out anew. Only white space, the case of reserved words and name quotes can change. */
 export function formatSql(sql: string, options: FormatOptions): string {
   const tokens = tokenize(sql, options);
-  const keywords = findKeywords(tokens);
-  const names = options.quoteIdentifiers ? findNames(tokens, keywords) : new Set();
+  const code = tokens.filter(({ kind }) => kind !== "lineComment" && kind !== "blockComment");
+  const keywords = findKeywords(code);
+  const names = options.quoteIdentifiers ? findNames(code, keywords) : new Set();
   const written = tokens.map((token) => {
     if (keywords.has(token)) return { ...token, text: inCase(token, options.keywordCase) };
     return names.has(token) ? { ...token, text: `\`${token.text}\`` } : token;

@@ -65,6 +65,9 @@ export class Layout {
         return `${head}\n${this.indent(level)}${this.query(nodes.slice(as + 1), level)}`;
       }
     }
+    if (word === "ALTER" && !this.fits(nodes, level)) {
+      return this.items(splitItems(nodes), level + 1).join(`\n${this.indent(level + 1)}`);
+    }
     return this.flow(nodes, level);
   }
 
@@ -132,9 +135,10 @@ export class Layout {
     const items = splitItems(group.body);
     const isCall = before?.kind === "word" && !group.open.spaced && items.length > 1;
     const mustBreak = isCall && this.options.breakFunctionArgs;
-    if (!mustBreak && text !== undefined && column + text.length <= this.options.maxInlineLength) {
-      return text;
-    }
+    // Opening up now() or VARCHAR(200) would win nothing.
+    const isShort = group.body.length < 2 && !isGroup(group.body[0]);
+    const fits = text !== undefined && column + text.length <= this.options.maxInlineLength;
+    if (text !== undefined && !mustBreak && (fits || isShort)) return text;
     const inner = `\n${this.indent(level + 1)}`;
     const close = `\n${this.indent(level)}${group.close?.text ?? ""}`;
     if (group.kind === "case") {
@@ -227,12 +231,15 @@ function splitClauses(nodes: Node[]): Node[][] {
     if (joinWords.has(word)) return !joinWords.has(before) && !isGroup(nodes[index + 1]);
     if (!(word in clauseStarts)) return false;
     if (word === "FROM") return before !== "DELETE";
-    if (word === "VALUES") return isGroup(nodes[index - 1]) || before !== "";
+    if (word === "VALUES") return isGroup(nodes[index - 1]) || isName(nodes[index - 1]);
     if (word === "SET") return before !== "CHARACTER";
     const next = clauseStarts[word];
     return next === undefined || next === after;
   });
 }
+
+const isName = (node: Node | undefined) =>
+  node !== undefined && ["quotedName", "word"].includes(firstToken(node).kind);
 
 /** How many words belong to the head of a clause: "GROUP BY", "LEFT OUTER JOIN". */
 function lengthOfHead(nodes: Node[]): number {

@@ -71,9 +71,10 @@ function stepWord(tokens: Token[], start: number): string {
 function blocksAround(step: Token[], blocks: string[]): number {
   const word = step[0].word;
   if (word === "END" && blocks.at(-1) === "WHEN") blocks.pop();
-  if (["END", "ELSE", "ELSEIF"].includes(word)) blocks.pop();
+  // Behind UNTIL and its condition stands END REPEAT.
+  if (["END", "ELSE", "ELSEIF", "UNTIL"].includes(word)) blocks.pop();
   if (word === "WHEN" && blocks.at(-1) === "WHEN") blocks.pop();
-  return word === "UNTIL" ? blocks.length - 1 : blocks.length;
+  return blocks.length;
 }
 
 function openBlocks(step: Token[], blocks: string[]): void {

@@ -74,7 +74,8 @@ export function tokenize(sql: string, options: TokenOptions = {}): Token[] {
     if (position >= sql.length) return tokens;
     const lines = space.split("\n").length - 1;
     const [kind, text] = next(lines > 0 || tokens.length === 0);
-    const word = kind === "word" ? text.toUpperCase() : text;
+    // Other letters have capitals among these: "ın" is no IN.
+    const word = kind === "word" && /^[\w$]+$/.test(text) ? text.toUpperCase() : text;
     if (kind === "semicolon") {
       statementStart = tokens.length + 1;
       hasPaths = false;

@@ -32,7 +32,7 @@ const contextWords = words(`
   RECURSIVE RETURNING ROLLUP ROW ROWS ROW_COUNT SECOND SECOND_MICROSECOND SHARE SIGNED SKIP SOME SOUNDS
   SQL_BIG_RESULT SQL_BUFFER_RESULT SQL_CALC_FOUND_ROWS SQL_NO_CACHE SQL_SMALL_RESULT SUM TEMPORARY TEXT
   TIME TIMESTAMP UNBOUNDED UNKNOWN VALUE WEEK WINDOW YEAR YEAR_MONTH ZONE DUMPFILE GLOB ISNULL NOTNULL
-  DISTINCTROW GROUPS`);
+  DISTINCTROW GROUPS COLUMNS ERROR EXCLUDE FIELDS OPTIONALLY OTHERS TABLESAMPLE TIES`);
 
 /** Reserved words that a parenthesis follows after a blank; after others it may be a call. */
 export const spacedBeforeParenthesis = words(`
@@ -52,6 +52,26 @@ export const tableOptions = words(`
   ENCRYPTION ENGINE INSERT_METHOD KEY_BLOCK_SIZE MAX_ROWS MIN_ROWS PACK_KEYS PASSWORD ROW_FORMAT
   STATS_AUTO_RECALC STATS_PERSISTENT STATS_SAMPLE_PAGES TABLESPACE`);
 
+/** Words that may be names, but not with these before and behind them. */
+const places: Record<string, (before: string, after: string) => boolean> = {
+  AFTER: (_, after) => ["DELETE", "INSERT", "UPDATE"].includes(after),
+  END: (_, after) => ["CASE", "IF", "LOOP", "REPEAT", "WHILE"].includes(after),
+  FOUND: (before, after) => before === "NOT" && ["BEGIN", "SET"].includes(after),
+  HANDLER: (before) => before === "CONTINUE" || before === "EXIT",
+  MODIFY: (_, after) => after === "COLUMN",
+  NAMES: (before, after) => before === "SET" && /^[\w']/.test(after),
+  OVER: (before, after) => before === ")" && /^[\w`(]/.test(after) && !reservedWords.has(after),
+  PARTITION: (_, after) => after === "BY",
+  RECURSIVE: (before, after) => before === "WITH" && /^[\w`]/.test(after) && after !== "AS",
+  ROLLUP: (before, after) => before === "WITH" && after !== "AS" && after !== "(",
+  ROW: (before) => before === "EACH",
+  SQLEXCEPTION: (before) => before === "FOR",
+  SQLWARNING: (before) => before === "FOR",
+};
+
+/** What tells the rows of a window, beside reserved words. */
+const windowWords = words("CURRENT FOLLOWING GROUPS PRECEDING RANGE ROW ROWS UNBOUNDED");
+
 /**
  * The words of the language among the tokens: reserved ones, and others where they stand in a
  * place that no name can have.
@@ -63,6 +83,8 @@ export function findKeywords(tokens: Token[]): Set<Token> {
   let cases = 0;
   /** The statement has not said yet what it makes, changes or drops. */
   let isKindOpen = false;
+  /** How deep the parentheses behind OVER are, while they are open. */
+  let windowDepth = 0;
   tokens.forEach((token, index) => {
     const { kind, word } = token;
     const before = tokens[index - 1];
@@ -74,6 +96,8 @@ export function findKeywords(tokens: Token[]): Set<Token> {
     }
     if (kind === "open") depth++;
     if (kind === "close") depth--;
+    if (kind === "open" && before?.word === "OVER") windowDepth = depth;
+    if (depth < windowDepth) windowDepth = 0;
     if (kind !== "word" || before?.kind === "dot") return;
     const startsStep = startsStatement || isBlockWord(before.word);
     const ends = word === "END" && (cases > 0 || startsStep);
@@ -88,15 +112,25 @@ export function findKeywords(tokens: Token[]): Set<Token> {
     const isKind = isKindOpen && objectKinds.has(word) && before?.kind !== "operator";
     const isHead = isKind || (isKindOpen && objectTraits.has(word));
     if (isKind) isKindOpen = false;
+    // The unit in INTERVAL 1 DAY, and LIMIT 5 OFFSET 10.
+    const isBehindCount =
+      ["INTERVAL", "LIMIT"].includes(tokens[index - 2]?.word) &&
+      tokens[index - 3]?.kind !== "dot" &&
+      !["open", "operator"].includes(before.kind);
     const isKeyword =
       reservedWords.has(word) ||
+      isBehindCount ||
+      (before?.word === "SHOW" && /^SHOW /.test(statement)) ||
+      places[word]?.(before?.word ?? "", after?.word ?? "") ||
+      (windowDepth > 0 && windowWords.has(word) && after?.kind !== "dot") ||
+      (word === "DO" && /^CREATE EVENT$|^WHILE | :$/.test(statement)) ||
       isHead ||
       (word === "RETURNS" && before?.kind === "close" && /^CREATE/.test(statement)) ||
       (word === "TRANSACTION" && before?.word === "START") ||
       ends ||
       isOption ||
       (startsStep && after?.text !== ":") ||
-      (isBlockWord(word) && /^CREATE/.test(statement)) ||
+      (isBlockWord(word) && /^(?:CREATE|DECLARE)/.test(statement)) ||
       (word === "DUPLICATE" && before?.word === "ON");
     if (isKeyword) keywords.add(token);
   });
