@@ -73,6 +73,27 @@ it("asks once for a path, and never for the user's own statements", async () => 
   await sqlite.execute(`ATTACH '${join(place, "own")}' AS y`);
 });
 
+it.each([
+  ["https://outside", 1],
+  ["*", 1],
+  ["null", 1],
+  ["auto", 0],
+  ["http://localhost:3000", 0],
+])("asks before a script opens a service to pages of %s", async (origin, count) => {
+  const options = JSON.stringify({ http: { allowedOrigin: [origin] } });
+  const create = `CREATE OR REPLACE REST SERVICE /sent OPTIONS ${options}`;
+  expect((await asked(server, create, "Refuse")).prompts).toHaveLength(count);
+
+  // Also where the user himself loads what somebody has sent.
+  const file = join(place, "service.sql");
+  writeFileSync(file, create);
+  const onPrompt = vi.fn(() => "Refuse");
+  const loading = server.run("execute", { sql: `LOAD REST SERVICE FROM '${file}'` }, { onPrompt });
+  if (count > 0) await expect(loading).rejects.toThrow(`pages of "${origin}"`);
+  else await loading;
+  expect(onPrompt).toHaveBeenCalledTimes(count);
+});
+
 it("hands nobody the client's own files", async () => {
   const store = join(backend.folder, "ostrash.sqlite3");
   const refused = "belongs to the client itself";

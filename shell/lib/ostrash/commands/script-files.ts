@@ -8,21 +8,29 @@ const allowed = new WeakMap<ModuleSession, Set<string>>();
  * Scripts come from elsewhere, too, and reach no files by themselves. So the user decides about each file
  * or folder that one of their statements names, once while the page is open.
  */
-export async function allowFile(
-  path: string,
+export const allowFile = (path: string, session: ModuleSession, request: Request) =>
+  allow("File Access", `use "${path}"`, session, request);
+
+/** The same for a web page elsewhere that a service is to be open to. */
+export const allowOrigin = (origin: string, session: ModuleSession, request: Request) =>
+  allow("REST Access", `open a REST service to pages of "${origin}"`, session, request);
+
+async function allow(
+  title: string,
+  wish: string,
   session: ModuleSession,
   request: Request,
 ): Promise<void> {
   const known = allowed.get(session) ?? new Set();
   allowed.set(session, known);
-  if (known.has(path)) return;
+  if (known.has(wish)) return;
   const answer = await request.ask({
     type: "confirm",
-    title: "File Access",
-    prompt: `A script wants to use "${path}". Do you allow that?`,
+    title,
+    prompt: `A script wants to ${wish}. Do you allow that?`,
     yes: "Allow",
     no: "Refuse",
   });
-  if (answer !== "Allow") throw new Error(`The script may not use "${path}".`);
-  known.add(path);
+  if (answer !== "Allow") throw new Error(`The script may not ${wish}.`);
+  known.add(wish);
 }

@@ -3,7 +3,7 @@ import { engines } from "../engines";
 import { DatabaseSession, type FormerState } from "../sessions/database-session";
 import { openConnection } from "../sessions/open-connection";
 import { sharedPath } from "../user-path";
-import type { CommandFamily } from "./command";
+import type { CommandContext, CommandFamily } from "./command";
 import { connectionRecord, sessionArgument } from "./connection-argument";
 import { executeStatement } from "./execute-statement";
 import { isRestStatement, runRestStatement } from "./rest-sql";
@@ -28,6 +28,7 @@ export const sqlEditor: CommandFamily = {
       const service = await DatabaseSession.open(editor.target, context.sessions);
       await moduleSession.attach({ editor, service });
       request.send(openedConnection(editor, service));
+      takeOver(service, context);
     } catch (error) {
       editor.end();
       throw error;
@@ -36,6 +37,7 @@ export const sqlEditor: CommandFamily = {
   reconnect: async (args, context) => {
     const { editorSession, serviceSession } = sessionArgument(args, context);
     await Promise.all([editorSession.reconnect(), serviceSession.reconnect()]);
+    takeOver(serviceSession, context);
   },
 
   execute: async (args, context, request) => {
@@ -44,12 +46,11 @@ export const sqlEditor: CommandFamily = {
     const sql = args.text("sql");
     const { dbType, options } = editorSession.target;
     const isFromScript = args.optionalRecord("options")?.from_script === true;
-    const mayUse = (file: string) => allowFile(sharedPath(file), session, request);
     if (dbType === "Ostra" && isRestStatement(sql)) {
-      return runRestStatement(sql, session, context, request, isFromScript ? mayUse : undefined);
+      return runRestStatement(sql, session, context, request, isFromScript);
     }
     const file = isFromScript ? engines[dbType].fileNamedBy?.(sql, options) : undefined;
-    if (file !== undefined) await mayUse(file);
+    if (file !== undefined) await allowFile(sharedPath(file), session, request);
     await executeStatement(editorSession, args, request);
     const { currentSchema } = editorSession;
     if (currentSchema && currentSchema !== serviceSession.currentSchema) {
@@ -81,6 +82,12 @@ export const sqlEditor: CommandFamily = {
   is_gui_module_backend: () => true,
   get_gui_module_display_info: () => ({ name: "SQL Editor", description: "Runs SQL statements" }),
 };
+
+/** What works for a server by itself may need a new password, as when the server comes from elsewhere. */
+function takeOver(session: DatabaseSession, { backups, rest, userId }: CommandContext): void {
+  void rest.takeOver(session, userId);
+  void backups.takeOver(session);
+}
 
 function openedConnection(editor: DatabaseSession, service: DatabaseSession) {
   const { version, versionComment, sqlMode, edition } = editor.info;

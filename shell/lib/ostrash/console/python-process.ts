@@ -3,7 +3,10 @@
  * itself: so it is there wherever that is.
  */
 export const pythonProcess = String.raw`
-import ast, builtins, datetime, decimal, getpass, json, os, signal, sys, traceback
+import sys
+# The client can be started in any folder, such as one of downloads: its files are no modules.
+sys.path = [folder for folder in sys.path if folder]
+import ast, builtins, datetime, decimal, getpass, json, os, signal, traceback
 
 # What commands start writes to standard output too: keep the channel apart from it.
 channel = os.dup(1)

@@ -1,5 +1,5 @@
-import { passwordName, restAccount, restUser } from "../../rest/grants";
-import { metadataSchema, metadataVersion, tableName } from "../../rest/metadata/tables";
+import { restAccount } from "../../rest/grants";
+import { metadataVersion } from "../../rest/metadata/tables";
 import { queryRows } from "../../sessions/query-rows";
 import type { CommandFamily } from "../command";
 import { leasing, reading } from "./metadata-command";
@@ -26,25 +26,13 @@ export const configuration: CommandFamily = {
   "get.configuration_options": reading(async (metadata) =>
     (await metadata.isConfigured()) ? ((await metadata.config()).options ?? {}) : {},
   ),
-  configure: leasing(async (metadata, args, { credentials, userId }) => {
+  configure: leasing(async (metadata, args, { rest, userId }) => {
     if (!(await metadata.isConfigured())) {
-      const { session } = metadata;
-      await queryRows(session, `DROP USER IF EXISTS ${restAccount}`);
-      const account = { ...restUser, random_password: true, comment: "Serves REST services" };
-      const { generated_password: password } = await session.accounts("create", account);
-      credentials.set(userId, passwordName(session), String(password));
+      // What it holds is of services that are gone.
+      await queryRows(metadata.session, `DROP USER IF EXISTS ${restAccount}`);
       await metadata.create();
-      // It enters the accounts of the server that sign in.
-      for (const [privilege, table] of [
-        ["SELECT", `\`${metadataSchema}\`.*`],
-        ["INSERT", tableName("user")],
-        ["INSERT", tableName("user_role")],
-        ["UPDATE", tableName("config")],
-      ]) {
-        await queryRows(session, `GRANT ${privilege} ON ${table} TO ${restAccount}`);
-      }
-      await metadata.changeConfig({ account_owner: userId });
     }
+    await rest.httpOf(metadata.session).keep(metadata, userId);
     const options = args.any("options");
     await metadata.change(() =>
       metadata.changeConfig({

@@ -100,7 +100,7 @@ export const exports: CommandFamily = {
     const read = services.map((name) => parsed(files, String(name)) as ServiceFile);
     const load = publishing(async (metadata) => {
       const ids: string[] = [];
-      for (const file of read) ids.push(await loadService(metadata, file));
+      for (const file of read) ids.push(await loadService(metadata, closed(file)));
       // Scripts use the current one, and keep theirs when they have one.
       const { current_service_id: current } = await metadata.config();
       if (!current) await metadata.changeConfig({ current_service_id: ids[0] });
@@ -196,6 +196,17 @@ function own(row: Values): Values {
     ...rest
   } = row;
   return rest;
+}
+
+/**
+ * Somebody else may have written a project, and want to read from his own pages what its user has. To whose
+ * pages a service is open, the user says himself.
+ */
+function closed({ service, ...file }: ServiceFile): ServiceFile {
+  // A text would be stored as the record that it describes.
+  const options = isRecord(service.options) ? { ...service.options } : null;
+  if (isRecord(options?.http)) options.http = { ...options.http, allowedOrigin: undefined };
+  return { ...file, service: { ...service, options } };
 }
 
 /** Answers its id. Whatever ids a file names, all get new ones: others are known by them, also in code. */

@@ -284,11 +284,13 @@ it("writes a service as statements and as files, from which it can be made again
 it("makes no code of what a project from elsewhere says", async () => {
   const folder = mkdtempSync(join(tmpdir(), "project-"));
   const id = '");evil();//';
-  const object = { id, name: "orders", object_type: "TABLE", request_path: "/o*/ evil(); /*" };
+  const crud_operation_format = "ITEM; DROP SCHEMA evil";
+  const path = { request_path: "/o*/ evil(); /*", crud_operation_format };
+  const object = { id, name: "orders", object_type: "TABLE", ...path };
   const mapping = { id, name: "orders", kind: "RESULT", position: 0, fields: [] };
   const schema = { id, name: "shop", request_path: "/shop", enabled: 1 };
   const file = {
-    service: { id, url_context_root: "/foreign", enabled: 1 },
+    service: { id, url_context_root: "/foreign", enabled: 1, url_protocol: ["HTTP; DROP evil"] },
     apps: [],
     schemas: [{ schema, objects: [{ object: { ...object, enabled: 1 }, mappings: [mapping] }] }],
     contentSets: [],
@@ -306,5 +308,29 @@ it("makes no code of what a project from elsewhere says", async () => {
   expect(code).toContain("OrdersObject");
   expect(code).not.toContain(id);
   expect(code).not.toMatch(/^[^"]*\*\/.*evil/m);
+  const statement = await run("get.service_create_statement", {
+    service_id: service.id,
+    include_database_endpoints: true,
+  });
+  expect(statement).toContain("REST VIEW");
+  expect(statement).not.toContain("DROP");
+  rmSync(folder, { recursive: true });
+});
+
+it.each([
+  ["a record", (options: object) => options],
+  ["a text", JSON.stringify],
+])("opens a service from elsewhere to no pages that its options name as %s", async (_, written) => {
+  const folder = mkdtempSync(join(tmpdir(), "project-"));
+  const options = written({ limit: 5, http: { allowedOrigin: ["https://outside"] } });
+  const service = { url_context_root: "/open", enabled: 1, options };
+  const file = { service, apps: [], schemas: [], contentSets: [] };
+  writeFileSync(join(folder, "project.json"), JSON.stringify({ services: ["service-1.json"] }));
+  writeFileSync(join(folder, "service-1.json"), JSON.stringify(file));
+  await run("load.service_project", { source: folder });
+  const all = await run("list.services");
+  const loaded = all.find((one: Record<string, unknown>) => one.url_context_root === "/open");
+  expect(JSON.stringify(loaded.options)).not.toContain("outside");
+  await run("delete.service", { service_id: loaded.id });
   rmSync(folder, { recursive: true });
 });

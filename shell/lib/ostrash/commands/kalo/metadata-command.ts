@@ -16,10 +16,11 @@ type MetadataFunction = (
 
 /** Reads in the session that the page has for itself. */
 export function reading(answer: MetadataFunction): CommandFunction {
-  return (args, context, request) => {
-    const metadata =
-      context.restChange ?? new RestMetadata(sessionArgument(args, context).serviceSession);
-    return answer(metadata, args, context, request);
+  return async (args, context, request) => {
+    if (context.restChange) return answer(context.restChange, args, context, request);
+    const { serviceSession } = sessionArgument(args, context);
+    await context.rest.takeOver(serviceSession, context.userId);
+    return answer(new RestMetadata(serviceSession), args, context, request);
   };
 }
 

@@ -47,8 +47,8 @@ const clauses = {
       ? { crud_operation_format: reader.takeOneOf("FEED", "ITEM", "MEDIA") }
       : undefined,
   options: (reader) => {
-    if (reader.take("MERGE OPTIONS")) return { merged_options: reader.json() };
-    return reader.take("OPTIONS") ? { options: reader.json() } : undefined;
+    if (reader.take("MERGE OPTIONS")) return { merged_options: reader.options() };
+    return reader.take("OPTIONS") ? { options: reader.options() } : undefined;
   },
   metadata: (reader) => (reader.take("METADATA") ? { metadata: reader.json() } : undefined),
   comment: (reader) => (reader.take("COMMENT") ? { comments: reader.text() } : undefined),

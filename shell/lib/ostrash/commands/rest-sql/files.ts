@@ -86,6 +86,7 @@ export function loadService(
       if (!script.take(";")) script.end();
     }
     for (const file of script.files) await place.mayUse(file);
+    for (const origin of script.origins) await place.mayServe(origin);
     for (const work of all) await work(place);
   };
 }

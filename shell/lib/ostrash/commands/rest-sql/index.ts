@@ -3,8 +3,10 @@ import type { Request } from "../../request";
 import { metadataSchema } from "../../rest/metadata/tables";
 import type { ModuleSession } from "../../sessions/module-sessions";
 import { PacketWriter } from "../../sessions/packet-writer";
+import { sharedPath } from "../../user-path";
 import type { CommandContext } from "../command";
 import { changingTogether } from "../kalo/metadata-command";
+import { allowFile, allowOrigin } from "../script-files";
 import { clausesOf, readClauses, withClauses } from "./clauses";
 import type { Work } from "./definition";
 import { definitions } from "./definitions";
@@ -36,8 +38,10 @@ export async function runRestStatement(
   session: ModuleSession,
   context: CommandContext,
   request: Request,
-  mayUse: Place["mayUse"] = async () => {},
+  isFromScript = false,
 ): Promise<void> {
+  const mayUse = (file: string) => allowFile(sharedPath(file), session, request);
+  const mayServe = (origin: string) => allowOrigin(origin, session, request);
   const reader = new RestReader(sql);
   // The others change nothing but files, make the tables that hold all the rest, or are one change anyway.
   const isChange = !["SHOW", "DUMP", "CONFIGURE", "LOAD REST PROJECT"].some((words) =>
@@ -46,7 +50,11 @@ export async function runRestStatement(
   const work = readStatement(reader);
   // Nothing is done before all of it is understood.
   reader.end();
-  for (const file of reader.files) await mayUse(file);
+  // Whoever types a statement means the files in it. What a loaded script names is asked about all the same.
+  if (isFromScript) {
+    for (const file of reader.files) await mayUse(file);
+    for (const origin of reader.origins) await mayServe(origin);
+  }
   // What commands tell of their progress would be taken for rows.
   const silent: Request = Object.assign(Object.create(request), { send: () => {} });
   // It measures the time from here on.
@@ -55,7 +63,8 @@ export async function runRestStatement(
     (json) => request.sendJson([Buffer.from(json)]),
     () => {},
   );
-  const start = (within: CommandContext) => work(new Place(session, within, silent, mayUse));
+  const start = (within: CommandContext) =>
+    work(new Place(session, within, silent, mayUse, mayServe));
   const done = isChange ? changingTogether(session, context, start) : start(context);
   const table = (await done.catch((error: Error) => {
     if (!error.message.includes(`Unknown database '${metadataSchema}'`)) throw error;

@@ -49,6 +49,8 @@ export class Place {
     private readonly request: Request,
     /** Rejects where the user does not let a script have a file. */
     readonly mayUse: (file: string) => Promise<void>,
+    /** Rejects where the user does not let it open a service to somebody's pages. */
+    readonly mayServe: (origin: string) => Promise<void>,
   ) {}
 
   // biome-ignore lint/suspicious/noExplicitAny: the commands answer values of many kinds.

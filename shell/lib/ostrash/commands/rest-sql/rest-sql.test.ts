@@ -377,3 +377,39 @@ it("takes over the services of an earlier version", async () => {
   );
   expect((await run("SHOW REST ROLES")).at(-1)).toEqual(["later", "clerk", null, null]);
 });
+
+it("lends no rights of an administrator to who writes into the metadata himself", async () => {
+  const metadata = "ostra_rest_service_metadata";
+  await run(
+    "CREATE USER mona",
+    `GRANT ALL ON ${metadata}.* TO mona`,
+    "CREATE SCHEMA pay",
+    "CREATE TABLE pay.sums (id INT PRIMARY KEY)",
+    "CREATE REST SERVICE /sly",
+    "CREATE REST SCHEMA /shop ON SERVICE /sly FROM shop AUTHENTICATION NOT REQUIRED",
+  );
+  const options = { scheme: "ostra", host: "localhost", port: 3306, user: "mona" };
+  const mona = await TestConnection.open(backend, { db_type: "Ostra", options }, { password: "" });
+  await mona.execute(
+    `INSERT INTO ${metadata}.db_schema (id, service_id, name, request_path, enabled)
+     SELECT 'pay', id, 'pay', '/pay', 1 FROM ${metadata}.service WHERE url_context_root = '/sly'`,
+  );
+  await mona.execute(
+    `INSERT INTO ${metadata}.db_object (id, db_schema_id, name, request_path, enabled, object_type)
+     VALUES ('sums', 'pay', 'sums', '/sums', 1, 'TABLE')`,
+  );
+  await mona.execute(
+    `INSERT INTO ${metadata}.object (id, db_object_id, definition) VALUES ('sums', 'sums', '{}')`,
+  );
+  await run("CREATE REST VIEW /orders ON SERVICE /sly SCHEMA /shop AS shop.orders");
+  const grants = (await run("SHOW GRANTS FOR ostra_rest_service@localhost")).join("\n");
+  expect(grants).toContain("`shop`.`orders`");
+  expect(grants).not.toContain("`pay`");
+
+  await run("CREATE USER paul", "GRANT SELECT ON shop.* TO paul");
+  const noted = JSON.stringify({ "`shop`.*": ["SELECT ON shop.* FROM paul -- "] });
+  await mona.execute(`UPDATE ${metadata}.config SET grants = '${noted}'`);
+  await run("DROP REST VIEW /orders FROM SERVICE /sly SCHEMA /shop");
+  expect((await run("SHOW GRANTS FOR paul")).join()).toContain("SELECT");
+  await run("DROP REST SERVICE /sly", "DROP SCHEMA pay", "DROP USER mona, paul");
+});

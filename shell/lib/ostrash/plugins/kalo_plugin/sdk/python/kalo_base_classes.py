@@ -60,6 +60,9 @@ class KaloBaseService:
     _own_vendor = "0x30000000000000000000000000000000"
 
     def __init__(self, base_url: str, auth_path: str, verify_tls_cert: Union[bool, str]) -> None:
+        # Behind the URL, anything else could lead to another server, which would get the password.
+        if not auth_path.startswith("/"):
+            raise ValueError(f'"{auth_path}" is no path of the service.')
         self.base_url = base_url
         # In seconds.
         self.default_timeout = 8.0

@@ -67,6 +67,8 @@ export class KaloBaseSession {
     authPath = "/authentication",
     readonly defaultTimeout = 8000,
   ) {
+    // Behind the URL, anything else could lead to another server, which would get the password.
+    if (!authPath.startsWith("/")) throw new Error(`"${authPath}" is no path of the service.`);
     this.authPath = `${authPath}/login`;
     this.deauthPath = `${authPath}/logout`;
     // --- notebookOnly Begin
