@@ -1,27 +1,23 @@
-import { basename } from "node:path";
 import { quoted } from "../../../../protocol/quoted-names";
 import { isRecord } from "../arguments";
 import { queryRows } from "../sessions/query-rows";
-import type { WorkingSession } from "../sessions/working-session";
 import type { RestMetadata } from "./metadata/metadata";
+import { metadataSchema, tableName } from "./metadata/tables";
 
 /** The account with which the HTTP service works. */
 export const restUser = { user: "ostra_rest_service", host: "localhost" };
 export const restAccount = `'${restUser.user}'@'${restUser.host}'`;
 
-type Server = Pick<WorkingSession, "dataFolder">;
-
-export const serverAddress = ({ dataFolder }: Server) =>
-  basename(dataFolder).replace(/^ostra-?/, "") || "localhost";
-
-/** Under which name the account's password lies in the client's store. */
-export function passwordName({ dataFolder }: Server): string {
-  const server = basename(dataFolder);
-  return server === "ostra" ? restAccount : `${restAccount} on ${server}`;
-}
-
 /** Privileges by what they are held on, as in "TABLE `shop`.`customers`". */
 export type Grants = Record<string, string[]>;
+
+/** What the account needs on any server. It enters the accounts of the server that sign in. */
+const usualGrants: Grants = {
+  [`\`${metadataSchema}\`.*`]: ["SELECT"],
+  [tableName("user")]: ["INSERT"],
+  [tableName("user_role")]: ["INSERT"],
+  [tableName("config")]: ["UPDATE"],
+};
 
 const writes: ReadonlyArray<[option: string, privilege: string]> = [
   ["dataMappingViewInsert", "INSERT"],
@@ -137,8 +133,23 @@ async function publishedObjects(metadata: RestMetadata): Promise<Map<unknown, Pu
 const allNeeded = async (metadata: RestMetadata) =>
   joinGrants([...(await publishedObjects(metadata)).values()].map(({ grants }) => grants));
 
-const heldGrants = async (metadata: RestMetadata) =>
-  ((await metadata.config()).grants ?? {}) as Grants;
+/** Gives the account all that it needs, whatever it holds. */
+export async function grantAll(metadata: RestMetadata): Promise<void> {
+  const grants = await allNeeded(metadata);
+  await grant(metadata, joinGrants([usualGrants, grants]));
+  await metadata.changeConfig({ grants });
+}
+
+const targetForm = /^(?:(?:TABLE|PROCEDURE|FUNCTION) )?`(?:[^`]|``)*`\.(?:\*|`(?:[^`]|``)*`)$/;
+
+/** As noted. Other accounts may write there, too, and what they write must not become a statement. */
+async function heldGrants(metadata: RestMetadata): Promise<Grants> {
+  const { grants } = await metadata.config();
+  const noted = Object.entries((grants ?? {}) as Grants).filter(
+    ([target, privileges]) => targetForm.test(target) && /^[A-Z,]+$/.test(String(privileges)),
+  );
+  return Object.fromEntries(noted);
+}
 
 /**
  * Lets the HTTP service reach what a change publishes. GRANT would end the transaction, so it runs in a
@@ -147,14 +158,17 @@ const heldGrants = async (metadata: RestMetadata) =>
 export async function grantNeeded(metadata: RestMetadata, outside: RestMetadata): Promise<boolean> {
   const held = await heldGrants(metadata);
   const needed = await allNeeded(metadata);
-  const missing = missingGrants(needed, held);
-  // Who changes an object must be allowed to open it, even if somebody else has done so before.
+  // Who changes an object must be allowed to open it, even if somebody else has done so before. Others'
+  // objects stay as they are: they may have been written into the tables by who must not open them.
   const before = await publishedObjects(outside);
-  const changed = [...(await publishedObjects(metadata))].flatMap(([id, { grants, text }]) =>
-    before.get(id)?.text === text ? [] : [grants],
+  const changed = joinGrants(
+    [...(await publishedObjects(metadata))].flatMap(([id, { grants, text }]) =>
+      before.get(id)?.text === text ? [] : [grants],
+    ),
   );
+  const missing = missingGrants(changed, held);
   try {
-    await grant(outside, joinGrants([missing, ...changed]));
+    await grant(outside, changed);
   } catch (error) {
     await revoke(outside, missing);
     throw error;

@@ -1,7 +1,7 @@
 import { execFileSync } from "node:child_process";
 import { request } from "node:http";
 import { afterAll, beforeAll, expect, it, vi } from "vitest";
-import { BackendClient, type TestConnection } from "../testing";
+import { BackendClient, TestConnection } from "../testing";
 import { startShopService } from "./testing/shop-service";
 
 let backend: BackendClient;
@@ -66,5 +66,19 @@ it("keeps the troubles of the service away from the user's work", async () => {
 it("serves again from the start of the client on, before anybody opens a connection", async () => {
   await backend.kill();
   backend = await BackendClient.start({ folder: backend.folder });
+  await serves();
+});
+
+it.each([
+  "ALTER USER ostra_rest_service@localhost IDENTIFIED BY 'Not-yours-1'",
+  "DROP USER ostra_rest_service@localhost",
+])("serves again as soon as somebody signs in after %s", async (sql) => {
+  const options = { scheme: "ostra", host: "localhost", port: 3306, user: "root" };
+  const signIn = () =>
+    TestConnection.open(backend, { db_type: "Ostra", options }, { password: "" });
+  await (await signIn()).execute(sql);
+  await backend.kill();
+  backend = await BackendClient.start({ folder: backend.folder });
+  await signIn();
   await serves();
 });

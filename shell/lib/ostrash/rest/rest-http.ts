@@ -1,10 +1,10 @@
 import { type ChildProcess, spawn } from "node:child_process";
 import { randomUUID } from "node:crypto";
+import { once } from "node:events";
 import { setTimeout } from "node:timers/promises";
-import type { SessionServices, SessionTarget } from "../sessions/database-session";
+import type { DatabaseSession, SessionServices } from "../sessions/database-session";
 import type { SessionLeases } from "../sessions/leases";
 import type { Credentials } from "../store/credentials";
-import { passwordName, restUser, serverAddress } from "./grants";
 import {
   type LendingAnswer,
   restServiceFlag,
@@ -13,6 +13,7 @@ import {
 } from "./http/lending";
 import { RestMetadata } from "./metadata/metadata";
 import { metadataVersion } from "./metadata/tables";
+import { ServiceAccount } from "./service-account";
 import { SessionLender } from "./session-lender";
 
 /** The first port that is tried. Later ones are odd, too: pages count on that. */
@@ -22,6 +23,8 @@ export interface HttpServices {
   leases: SessionLeases;
   sessions: SessionServices;
   credentials: Credentials;
+  /** Whether one of this client's services answers there. */
+  serves(port: number): boolean;
 }
 
 /** After this time a service that did not start again is tried once more, in milliseconds. */
@@ -36,6 +39,10 @@ export class RestHttp {
   private starting?: Promise<void>;
   private process?: ChildProcess;
   private hasEnded = false;
+  /** Whether the service can sign in, as far as is known. */
+  private isKept = false;
+  private hasNotedPort = false;
+  private readonly account: ServiceAccount;
   /** Opens the service to scripts of notebooks. */
   readonly notebookKey = randomUUID();
   /** Undefined until it runs. */
@@ -44,26 +51,41 @@ export class RestHttp {
   constructor(
     readonly dataFolder: string,
     private readonly services: HttpServices,
-  ) {}
+  ) {
+    this.account = new ServiceAccount(dataFolder, services);
+  }
 
   /** Serves what was published before, also to those who come before the first page. */
   resume(): void {
-    const { credentials, leases } = this.services;
-    const name = passwordName(this);
-    const tryAs = async (userId: number) => {
-      const target = this.target(credentials.get(userId, name));
-      const config = await leases.use(target, async (session) => {
-        const metadata = new RestMetadata(session);
-        const found = await metadata.config();
-        const isReady = found.version === metadataVersion;
-        return isReady && (await metadata.list("service")).length > 0 ? found : undefined;
-      });
-      if (!config) return;
-      await this.launch(Number(config.port ?? firstPort), target);
+    const { target } = this.account;
+    if (target.password === undefined) return;
+    const resumed = this.services.leases.use(target, async (session) => {
+      const metadata = new RestMetadata(session);
+      const { port, version } = await metadata.config();
+      const isReady = version === metadataVersion;
+      return isReady && (await metadata.list("service")).length > 0 ? { port } : undefined;
+    });
+    const served = resumed.then(async (found) => {
+      if (!found) return;
+      await this.launch(Number(found.port ?? firstPort));
       this.starting = Promise.resolve();
-    };
-    const tried = credentials.holders(name).map((userId) => tryAs(userId).catch(() => {}));
-    this.resuming = Promise.all(tried).then(() => {});
+      this.isKept = true;
+    });
+    this.resuming = served.catch(() => {});
+  }
+
+  /** Goes on with a server that has come from elsewhere, as soon as somebody signs in who may do so. */
+  async takeOver(metadata: RestMetadata<DatabaseSession>, userId: number): Promise<void> {
+    await this.resuming;
+    if (!this.isKept && (await metadata.isConfigured())) await this.keep(metadata, userId);
+  }
+
+  /** Sees to it that what is published is served, with the rights of the given session. */
+  async keep(metadata: RestMetadata<DatabaseSession>, userId: number): Promise<void> {
+    await metadata.upgrade();
+    await this.account.keep(metadata, userId);
+    if ((await metadata.list("service")).length > 0) await this.address(metadata);
+    this.isKept = true;
   }
 
   /** The address below which all services stand, without a "/" at its end. Starts them when need be. */
@@ -74,31 +96,38 @@ export class RestHttp {
       throw error;
     });
     await this.starting;
+    this.hasNotedPort ||= await this.notePort(metadata).then(
+      () => true,
+      // A copy that still follows its source takes no notes yet.
+      () => false,
+    );
     return `http://localhost:${this.port}`;
   }
 
-  end(): void {
+  /** Resolves when its port is free. */
+  async end(): Promise<void> {
     this.hasEnded = true;
-    this.process?.kill("SIGKILL");
-  }
-
-  private target(password?: string): SessionTarget {
-    const host = serverAddress(this);
-    const options = { scheme: "ostra", host, port: 3306, user: restUser.user };
-    return { dbType: "Ostra", options, password };
+    const { process } = this;
+    if (!process?.kill("SIGKILL")) return;
+    await once(process, "exit");
   }
 
   private async start(metadata: RestMetadata): Promise<void> {
     await metadata.upgrade();
-    const { account_owner: owner, port } = await metadata.config();
-    const password = this.services.credentials.get(Number(owner), passwordName(this));
-    await this.launch(Number(port ?? firstPort), this.target(password));
-    // Exported code names the port. Where another program has it now, the next start tries it again.
-    if (port === null) await metadata.changeConfig({ port: this.port });
+    const { port } = await metadata.config();
+    await this.launch(Number(port ?? firstPort));
+  }
+
+  /** Exported code names the port. Where another program has it now, the next start tries it again. */
+  private async notePort(metadata: RestMetadata): Promise<void> {
+    const { port } = await metadata.config();
+    // A copy of another server names the port of that one.
+    const isOthers = Number(port) !== this.port && this.services.serves(Number(port));
+    if (port === null || isOthers) await metadata.changeConfig({ port: this.port });
   }
 
   /** Resolves once requests are answered. */
-  private launch(port: number, target: SessionTarget): Promise<void> {
+  private launch(port: number): Promise<void> {
     const child = spawn(process.execPath, [process.argv[1], restServiceFlag], {
       stdio: ["ignore", "ignore", "inherit", "ipc"],
       serialization: "advanced",
@@ -108,12 +137,12 @@ export class RestHttp {
     const tell = (message: LendingAnswer | ServiceStart) =>
       new Promise<void>((resolve) => child.send(message, () => resolve()));
     const { leases, sessions } = this.services;
-    const lender = new SessionLender(target, sessions, leases, tell);
+    const lender = new SessionLender(this.account, sessions, leases, tell);
     return new Promise((resolve, reject) => {
       child.on("message", (message: ServiceMessage) => {
         if (!("port" in message)) return void lender.answer(message);
         this.port = message.port;
-        child.once("exit", () => this.launchAgain(message.port, target));
+        child.once("exit", () => this.launchAgain(message.port));
         resolve();
       });
       child.once("error", reject);
@@ -122,15 +151,15 @@ export class RestHttp {
         reject(new Error("The REST service has ended unexpectedly."));
       });
       const { dataFolder, notebookKey } = this;
-      const { password: _, ...rest } = target;
-      void tell({ port, notebookKey, dataFolder, target: rest });
+      const { password: _, ...target } = this.account.target;
+      void tell({ port, notebookKey, dataFolder, target });
     });
   }
 
   /** One that a request was too much for begins anew, where its clients look for it. */
-  private async launchAgain(port: number, target: SessionTarget): Promise<void> {
+  private async launchAgain(port: number): Promise<void> {
     for (let pause = pauses.first; !this.hasEnded; pause = Math.min(2 * pause, pauses.longest)) {
-      const isServing = await this.launch(port, target).then(
+      const isServing = await this.launch(port).then(
         () => true,
         () => false,
       );

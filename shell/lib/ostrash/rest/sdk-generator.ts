@@ -18,6 +18,10 @@ const taken = new Set([
 const reserved =
   /^(and|as|assert|async|await|break|case|class|continue|def|default|defer|del|do|elif|else|enum|except|extension|finally|for|from|func|global|guard|if|import|in|init|is|lambda|let|nonlocal|not|operator|or|pass|protocol|raise|repeat|return|self|static|struct|super|switch|throw|try|var|where|while|with|yield)$/;
 
+/** Paths that cannot be the name of a constant. */
+const keywords =
+  /^(arguments|await|break|case|catch|class|const|continue|debugger|default|delete|do|else|enum|eval|export|extends|false|finally|for|function|if|implements|import|in|instanceof|interface|let|new|null|package|private|protected|public|return|static|super|switch|this|throw|true|try|typeof|var|void|while|with|yield)$/;
+
 type Values = Record<string, string>;
 
 /** What stands between two marks, for `keep` true; nothing for false; once for each of a list. */
@@ -104,7 +108,7 @@ export function serviceClasses(
   const className = /service$/i.test(plainName) ? plainName : `${plainName}Service`;
   const code = fill(text, {
     service_class_name: className,
-    service_name: camel(plainName),
+    service_name: camel(plainName).replace(keywords, "$&_"),
     // It stands in a comment, too.
     service_url: insideText(serviceUrl).replaceAll("*", "%2A"),
     service_auth_path: insideText(service.authPath),

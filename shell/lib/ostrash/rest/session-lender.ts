@@ -1,13 +1,11 @@
 import { RawJson } from "../../../../protocol/exact-json";
-import {
-  DatabaseSession,
-  type SessionServices,
-  type SessionTarget,
-} from "../sessions/database-session";
+import type { DatabaseSession, SessionServices } from "../sessions/database-session";
+import { isAccepted } from "../sessions/is-accepted";
 import { SessionLeases } from "../sessions/leases";
 import { queryRows } from "../sessions/query-rows";
 import type { TransactionCall } from "../sessions/working-session";
 import type { LendingAnswer, LendingCall, LendingCalls, WorkKind } from "./http/lending";
+import type { ServiceAccount } from "./service-account";
 
 /** Seconds to wait for rows that somebody has locked. Clients wait a little longer for an answer. */
 const patience = 5;
@@ -27,17 +25,17 @@ export class SessionLender {
   private readonly leases: Record<WorkKind, SessionLeases>;
 
   constructor(
-    private readonly target: SessionTarget,
+    private readonly account: ServiceAccount,
     private readonly sessions: SessionServices,
     catalog: SessionLeases,
     /** Resolves when the service keeps up. */
     private readonly tell: (answer: LendingAnswer) => Promise<void>,
   ) {
-    const [request, check, call, task] = Array.from(
-      { length: 4 },
+    const [request, change, check, call, task] = Array.from(
+      { length: 5 },
       () => new SessionLeases(sessions),
     );
-    this.leases = { catalog, request, check, call, task };
+    this.leases = { catalog, request, change, check, call, task };
   }
 
   async answer({ args, id, name }: LendingCall): Promise<void> {
@@ -74,9 +72,9 @@ export class SessionLender {
           began();
           await over;
           // What a routine leaves in its session is nothing for the next user.
-          if (kind !== "catalog" && kind !== "request") await session.renew();
+          if (kind === "check" || kind === "call" || kind === "task") await session.renew();
         };
-        loan.returned = this.leases[kind].use(this.target, lend).finally(() => {
+        loan.returned = this.leases[kind].use(this.account.target, lend).finally(() => {
           this.loans.delete(id);
         });
         loan.returned.catch(failed);
@@ -99,12 +97,10 @@ export class SessionLender {
       loan?.giveBack();
       await loan?.returned;
     },
-    isAccount: async (user, password) => {
-      const options = { ...this.target.options, user, schema: undefined };
-      const target = { ...this.target, options, password };
-      const session = await DatabaseSession.open(target, this.sessions).catch(() => undefined);
-      await session?.close();
-      return session !== undefined;
+    isAccount: (user, password) => {
+      const { target } = this.account;
+      const theirs = { ...target, options: { ...target.options, user }, password };
+      return isAccepted(theirs, this.sessions).catch(() => false);
     },
   };
 

@@ -43,7 +43,9 @@ export async function serviceStatement(
     word("VALIDATION", service.auth_completed_url_validation),
     word("PAGE CONTENT", service.auth_completed_page_content),
   ].filter((clause) => clause !== undefined);
-  const protocols = Array.isArray(service.url_protocol) ? service.url_protocol : [];
+  const named = Array.isArray(service.url_protocol) ? service.url_protocol : [];
+  // Of a project from elsewhere, anything may stand there.
+  const protocols = named.filter((protocol) => /^https?$/i.test(String(protocol)));
   const head = `CREATE OR REPLACE REST SERVICE ${pathText(servicePath(service))}`;
   const own = statement(head, [
     service.enabled ? undefined : "DISABLED",

@@ -180,7 +180,7 @@ it("keeps each digit and each null on the way into a table and back", async () =
   const updated = await created.update?.();
   expect(updated?.note).toBe("changed");
   // The first document has become stale.
-  await expect(created.update?.()).rejects.toThrow("changed by somebody else");
+  await expect(created.update?.()).rejects.toThrow("changed since it was read");
   const where = {
     big: 9007199254740993n,
     note: { $like: "chan%" },
@@ -330,6 +330,62 @@ it("deletes what is named, and nothing by a filter that leaves nothing out", asy
   expect((await send("DELETE", "/shop/kept/3"))[0]).toBe(404);
   expect(await send("DELETE", "/shop/kept/2")).toEqual([200, '{"itemsDeleted":1}']);
   expect(await root.rows("SELECT id FROM shop.kept")).toEqual([[1]]);
+});
+
+it("reads a document and the rows below it in one state", async () => {
+  await root.execute("CREATE TABLE heads (id INT PRIMARY KEY, n INT)");
+  await root.execute(`CREATE TABLE parts (id INT PRIMARY KEY, head INT, n INT,
+    CONSTRAINT of_head FOREIGN KEY (head) REFERENCES heads (id))`);
+  await root.execute("INSERT INTO heads VALUES (1, 0)");
+  await root.execute("INSERT INTO parts VALUES (1, 1, 0)");
+  await root.execute(`CREATE REST VIEW /heads ON SERVICE /api SCHEMA /shop AS shop.heads
+    { id: id, n: n, parts: shop.parts { n: n } } AUTHENTICATION NOT REQUIRED`);
+  let isRead = false;
+  const write = async () => {
+    while (!isRead)
+      await root.execute("UPDATE heads, parts SET heads.n = heads.n + 1, parts.n = parts.n + 1");
+  };
+  const read = async () => {
+    const differing: unknown[] = [];
+    for (let count = 0; count < 40; count++) {
+      const { n, parts } = JSON.parse((await send("GET", "/shop/heads/1"))[1]);
+      if (parts[0].n !== n) differing.push({ n, parts });
+    }
+    isRead = true;
+    return differing;
+  };
+  const [differing] = await Promise.all([read(), write()]);
+  expect(differing).toEqual([]);
+});
+
+it("answers who reads while others wait to write", async () => {
+  await root.execute("CREATE TABLE busy (id INT PRIMARY KEY, n INT)");
+  await root.execute("INSERT INTO busy VALUES (1, 0)");
+  await root.execute(`CREATE REST VIEW /busy ON SERVICE /api SCHEMA /shop AS shop.busy @UPDATE
+    AUTHENTICATION NOT REQUIRED`);
+  const read = () => send("GET", "/shop/busy/1");
+  await read();
+  await root.execute("START TRANSACTION");
+  await root.execute("UPDATE busy SET n = 1");
+  const changes = Array.from({ length: 8 }, () => send("PUT", "/shop/busy/1", '{"n":2}'));
+  expect((await Promise.race([read(), ...changes]))[0]).toBe(200);
+  await root.execute("ROLLBACK");
+  await Promise.all(changes);
+});
+
+it("deletes thousands of rows with those below them", async () => {
+  await root.execute("CREATE TABLE boxes (id INT PRIMARY KEY)");
+  await root.execute(`CREATE TABLE things (id INT PRIMARY KEY, box INT,
+    CONSTRAINT in_box FOREIGN KEY (box) REFERENCES boxes (id))`);
+  const ids = Array.from({ length: 12_000 }, (_, id) => `(${id})`);
+  await root.execute(`INSERT INTO boxes VALUES ${ids}`);
+  await root.execute("INSERT INTO things SELECT id, id FROM boxes");
+  await root.execute(`CREATE REST VIEW /boxes ON SERVICE /api SCHEMA /shop AS shop.boxes @DELETE
+    { id: id, things: shop.things @DELETE { id: id } } AUTHENTICATION NOT REQUIRED`);
+  const wanted = filter('{"things":{"id":{"$gte":5}}}');
+  expect(await send("DELETE", `/shop/boxes${wanted}`)).toEqual([200, '{"itemsDeleted":11995}']);
+  const left = "SELECT (SELECT COUNT(*) FROM boxes), (SELECT COUNT(*) FROM things)";
+  expect(await root.rows(left)).toEqual([[5, 5]]);
 });
 
 it("nests the rows of other tables, and changes them only where that is allowed", async () => {

@@ -1,5 +1,5 @@
 import { RawJson, readExactly, writeJson } from "../../../../../protocol/exact-json";
-import { formatDate, formatMoment, parseMoment } from "../../engines/ostra/types/temporal";
+import { formatDate, parseMoment } from "../../engines/ostra/types/temporal";
 import { Bytes } from "./exact-values";
 import {
   geometryOf,
@@ -28,15 +28,32 @@ export const isNumeric = (datatype: string) =>
 export const holdsNumbers = (datatype: string) =>
   isNumeric(datatype) || /^(float|double|real)\b/.test(datatype);
 
+/** Documents show these as true and false. */
+export const isBoolean = (datatype: string) => /^(tinyint|bit)\(1\)/.test(datatype);
+
 const isText = (datatype: string) => /^((var)?char|\w*text|enum|set)\b/.test(datatype);
 const isNumber = (text: string) => /^\s*[-+]?(\d+\.?\d*|\.\d+)(e[-+]?\d+)?\s*$/i.test(text);
+
+function isJson(text: string): boolean {
+  try {
+    JSON.parse(text);
+    return true;
+  } catch {
+    return false;
+  }
+}
 
 /** A column's value as a document holds it. */
 export function documentValue(value: unknown, datatype: string): unknown {
   if (value === null || value === undefined) return null;
-  if (/^(tinyint|bit)\(1\)/.test(datatype)) return Number(value) !== 0 && value !== "AA==";
-  if (isNumeric(datatype)) return new RawJson(String(value));
-  if (/^json/.test(datatype)) return typeof value === "string" ? new RawJson(value) : value;
+  if (isBoolean(datatype)) return Number(value) !== 0 && value !== "AA==";
+  if (holdsNumbers(datatype)) {
+    // ZEROFILL puts zeros before it. A column can also have got another type since it was published.
+    const digits = String(value).replace(/^0+(?=\d)/, "");
+    return /^-?\d+(\.\d+)?(e[-+]?\d+)?$/i.test(digits) ? new RawJson(digits) : value;
+  }
+  if (/^json/.test(datatype) && typeof value === "string")
+    return isJson(value) ? new RawJson(value) : value;
   if (value instanceof Bytes && isVector(datatype)) return vectorOf(value);
   if (isGeometry(datatype)) {
     return geometryOf(value instanceof Bytes ? value.base64 : String(value));
@@ -69,12 +86,14 @@ export function columnValue(value: unknown, datatype: string): unknown {
 
 const momentWithZone = /^\d{4}-\d\d-\d\dT\d\d:\d\d:\d\d(\.\d+)?(?:Z|[+-]\d\d:\d\d)$/;
 
-/** Programs write a moment with its zone, and columns hold the time on this machine's clock. */
+/** Programs write a moment with its zone, and columns hold the time on a clock. */
 function localTime(text: string, datatype: string): string {
   const moment = momentWithZone.test(text) ? parseMoment(text) : null;
   // What is no moment is left for the server to refuse.
   if (!moment) return text;
-  return datatype === "date" ? formatDate(moment) : formatMoment(moment).replace(" ", "T");
+  if (datatype === "date") return formatDate(moment);
+  // The server knows the zone of its session, which need not be this machine's.
+  return text.replace("T", " ").replace("Z", "+00:00");
 }
 
 const isBase64 = (text: string) => text.length % 4 === 0 && /^[A-Za-z\d+/]*={0,2}$/.test(text);

@@ -14,8 +14,11 @@ export interface ServiceStart {
   target: SessionTarget;
 }
 
-/** What may take long must keep neither others waiting nor the question how far it is. */
-export type WorkKind = "catalog" | "request" | "check" | "call" | "task";
+/**
+ * What may take long must keep neither others waiting nor the question how far it is. Changes can wait
+ * for rows that somebody has locked, while all may be read.
+ */
+export type WorkKind = "catalog" | "request" | "change" | "check" | "call" | "task";
 
 /**
  * What the service asks of the backend. That keeps all sessions, so that those of one server know each

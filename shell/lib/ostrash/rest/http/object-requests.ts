@@ -7,7 +7,7 @@ import type { ServedObject } from "./catalog";
 import { checkFixedFields, checkKey } from "./document-fields";
 import { checkOne } from "./document-rows";
 import { conditionOf, isLimiting, join, orderOf, ownRows, withValues } from "./filter";
-import { columnValue, isNumeric, parseExactly } from "./json-text";
+import { columnValue, isBoolean, isNumeric, parseExactly } from "./json-text";
 import { keyColumns, type MappedTable } from "./mapping";
 import { mediaOf } from "./media";
 import {
@@ -41,13 +41,11 @@ export async function answerObject(
   session: WorkingSession,
   request: ObjectRequest,
 ): Promise<Answer> {
-  const { key, method } = request;
-  if (method === "GET" && key === undefined) return find(session, request);
+  const { key, method, object } = request;
   if (method === "GET") {
-    const found = await readOne(session, request, keyOf(request));
-    const { object } = request;
-    if (object.row.crud_operation_format === "MEDIA") return mediaOf(object, found.fields);
-    return writeJson(shown(found, request, chosenFields(request)));
+    const read = () => (key === undefined ? find(session, request) : get(session, request));
+    // Rows of other tables are read after those that they belong to: both must be of one state.
+    return object.table.references.length > 0 ? inTransaction(session, read) : read();
   }
   if (method === "POST" && key === undefined)
     return inTransaction(session, () => create(session, request));
@@ -75,6 +73,13 @@ function hasField({ columns, references }: MappedTable, [name, ...below]: string
     if (one.isMerged) return hasField(one.table, [name, ...below]);
     return one.name === name && (below.length === 0 || hasField(one.table, below));
   });
+}
+
+async function get(session: WorkingSession, request: ObjectRequest): Promise<Answer> {
+  const { object } = request;
+  const found = await readOne(session, request, keyOf(request));
+  if (object.row.crud_operation_format === "MEDIA") return mediaOf(object, found.fields);
+  return writeJson(shown(found, request, chosenFields(request)));
 }
 
 async function find(session: WorkingSession, request: ObjectRequest): Promise<string> {
@@ -135,7 +140,7 @@ async function remove(session: WorkingSession, request: ObjectRequest): Promise<
   if (request.key !== undefined) {
     const key = keyOf(request);
     checkVersion(await readOne(session, request, key, true), request);
-    await new DocumentWriter(session).delete(table, key);
+    await new DocumentWriter(session).delete(table, [key]);
     return writeJson({ itemsDeleted: 1 });
   }
   const wanted = conditionOf(filterOf(query), table, "t");
@@ -148,8 +153,7 @@ async function remove(session: WorkingSession, request: ObjectRequest): Promise<
     `SELECT ${keys.map((name) => `t.${quoted(name)}`)} FROM ${quoted(table.schema, table.table)} t WHERE ${sql} FOR UPDATE`,
     values,
   );
-  const writer = new DocumentWriter(session);
-  for (const row of rows) await writer.delete(table, row);
+  await new DocumentWriter(session).delete(table, rows);
   return writeJson({ itemsDeleted: rows.length });
 }
 
@@ -158,7 +162,7 @@ function checkVersion(held: FoundDocument, { ifMatch = "*" }: ObjectRequest, kno
   const current = etagOf(held);
   const isMeant = ifMatch.trim() === "*" || ifMatch.includes(`"${current}"`);
   if (isMeant && (known === undefined || known === current)) return;
-  throw new Refusal(412, "The document has been changed by somebody else since it was read.");
+  throw new Refusal(412, "The document has been changed since it was read.");
 }
 
 async function readOne(
@@ -195,14 +199,14 @@ function keyOf({ key = "", object }: ObjectRequest): Record<string, unknown> {
   // Commas within a value are encoded.
   const values = key.split(",").map(decodeURIComponent);
   if (columns.length === 0 || values.length !== columns.length) throw notFound();
-  // The server would take "1a" for the number 1.
-  const isWrong = columns.some(
-    ({ datatype }, index) => isNumeric(datatype) && !/^-?\d+(\.\d+)?$/.test(values[index]),
-  );
-  if (isWrong) throw notFound();
-  return Object.fromEntries(
-    columns.map(({ column, datatype }, index) => [column, columnValue(values[index], datatype)]),
-  );
+  const entries = columns.map(({ column, datatype }, index) => {
+    const text = values[index];
+    const value = isBoolean(datatype) && /^(true|false)$/.test(text) ? text === "true" : text;
+    // The server would take "1a" for the number 1.
+    if (value === text && isNumeric(datatype) && !/^-?\d+(\.\d+)?$/.test(text)) throw notFound();
+    return [column, columnValue(value, datatype)];
+  });
+  return Object.fromEntries(entries);
 }
 
 function filterOf(query: URLSearchParams): Record<string, unknown> {

@@ -1,4 +1,4 @@
-import type { IncomingMessage } from "node:http";
+import { type IncomingMessage, validateHeaderName, validateHeaderValue } from "node:http";
 import { Refusal } from "./refusal";
 
 const loopback = /^(localhost|127\.0\.0\.1|\[::1\]|[\w-]+\.localhost)$/;
@@ -37,6 +37,12 @@ function isAllowed(origin: string, options: Record<string, unknown>): boolean {
   return URL.canParse(origin) && loopback.test(new URL(origin).hostname);
 }
 
+/** Those that are let in only because the options name them. "auto" stands for none. */
+export const foreignOrigins = (options: Record<string, unknown>) =>
+  namedOrigins(options)
+    .map((one) => String(one ?? ""))
+    .filter((one) => one !== "" && one !== "auto" && !isAllowed(one, {}));
+
 const usualHeaders = {
   "Access-Control-Allow-Credentials": "true",
   "Access-Control-Allow-Headers":
@@ -44,11 +50,22 @@ const usualHeaders = {
   "Access-Control-Allow-Methods": "GET, POST, PUT, DELETE, OPTIONS",
 };
 
+/** Those of a service's options are anybody's text. */
+function canBeSent([name, value]: [string, unknown]): boolean {
+  try {
+    validateHeaderName(name);
+    validateHeaderValue(name, String(value));
+    return true;
+  } catch {
+    return false;
+  }
+}
+
 export function answerHeaders(
   { headers: { origin } }: IncomingMessage,
   options: Record<string, unknown>,
 ): Record<string, string> {
-  const headers = (options.headers ?? {}) as Record<string, string>;
+  const headers = Object.fromEntries(Object.entries(options.headers ?? {}).filter(canBeSent));
   const mayRead = origin === "null" || (origin !== undefined && isAllowed(origin, options));
   return {
     ...usualHeaders,

@@ -103,7 +103,7 @@ async function documentsOf(
 }
 
 /** So many keys go into one query. Texts are compared with each row that it finds. */
-const keysPerQuery = 500;
+export const keysPerQuery = 500;
 const textsPerQuery = 50;
 
 /** The rows that belong to each key. */

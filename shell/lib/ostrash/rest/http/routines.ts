@@ -7,6 +7,7 @@ import {
 } from "../../sessions/query-rows";
 import type { WorkingSession } from "../../sessions/working-session";
 import type { ServedRoutine } from "./catalog";
+import { bound } from "./filter";
 import { columnValue, documentValue } from "./json-text";
 import type { MappedColumn } from "./mapping";
 import { Refusal } from "./refusal";
@@ -21,26 +22,30 @@ export async function callRoutine(
   const unknown = Object.keys(parameters).find((name) => !known.includes(name));
   if (unknown !== undefined) throw new Refusal(400, `There is no parameter "${unknown}".`);
   const sent = ({ datatype, name }: MappedColumn) =>
-    columnValue(parameters[name] ?? null, datatype);
+    bound(columnValue(parameters[name] ?? null, datatype));
   const target = quoted(routine.schema, routine.name);
 
   if (routine.isFunction) {
-    const marks = routine.parameters.map(() => "?");
-    const sql = `SELECT ${target}(${marks}) AS result`;
-    const [{ result }] = await queryRows(session, sql, routine.parameters.map(sent));
+    const given = routine.parameters.map(sent);
+    const sql = `SELECT ${target}(${given.map((one) => one.sql)}) AS result`;
+    const values = given.flatMap((one) => one.values);
+    const [{ result }] = await queryRows(session, sql, values);
     const type = routine.results[0]?.columns[0]?.datatype ?? "";
     return { result: documentValue(result, type) };
   }
 
   // What comes out needs a variable, and what goes both ways brings its value in it.
-  const variables = routine.parameters.map(({ isOut }, index) => (isOut ? `@rest_${index}` : "?"));
+  const variables = routine.parameters.map((one, index) =>
+    one.isOut ? { sql: `@rest_${index}`, values: [] } : sent(one),
+  );
   for (const [index, parameter] of routine.parameters.entries()) {
     if (!parameter.isOut) continue;
-    const value = parameter.isIn ? sent(parameter) : null;
-    await queryRows(session, `SET @rest_${index} = ?`, [value]);
+    const { sql, values } = parameter.isIn ? sent(parameter) : bound(null);
+    await queryRows(session, `SET @rest_${index} = ${sql}`, values);
   }
-  const values = routine.parameters.filter(({ isOut }) => !isOut).map(sent);
-  const results = await queryResults(session, `CALL ${target}(${variables})`, values);
+  const call = `CALL ${target}(${variables.map(({ sql }) => sql)})`;
+  const values = variables.flatMap((one) => one.values);
+  const results = await queryResults(session, call, values);
   const out = routine.parameters.flatMap(({ isOut, name }, index) =>
     isOut ? [`@rest_${index} AS ${quoted(name)}`] : [],
   );

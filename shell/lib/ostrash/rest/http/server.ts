@@ -187,7 +187,10 @@ class RestServer {
       body: await body(),
       withLinks: service.options.includeLinksInResults === true,
     };
-    return this.work.forRequest((session) => answerObject(session, asked), signal);
+    const work = (session: WorkingSession) => answerObject(session, asked);
+    return method === "GET"
+      ? this.work.forRequest(work, signal)
+      : this.work.forChange(work, signal);
   }
 
   private async callRoutine(

@@ -24,6 +24,10 @@ export class WorkSessions {
     return this.use("request", work, signal);
   }
 
+  forChange<Result>(work: Work<Result>, signal: AbortSignal): Promise<Result> {
+    return this.use("change", work, signal);
+  }
+
   /** Asks a procedure whether a request may be served. */
   forCheck<Result>(work: Work<Result>, signal: AbortSignal): Promise<Result> {
     return this.use("check", work, signal);

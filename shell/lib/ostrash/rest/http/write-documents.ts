@@ -21,7 +21,7 @@ import {
   type MappedTable,
   type Values,
 } from "./mapping";
-import { type Document, keyRows, readDocuments } from "./read-documents";
+import { type Document, keyRows, keysPerQuery, readDocuments } from "./read-documents";
 import { Refusal } from "./refusal";
 
 /**
@@ -109,25 +109,30 @@ export class DocumentWriter {
     await this.writeLists(table, document, key, held);
   }
 
-  async delete(table: MappedTable, key: Values): Promise<void> {
+  async delete(table: MappedTable, keys: Values[]): Promise<void> {
     if (!table.allows.delete) throw refused(table, "deleted");
-    checkOne(table, await this.deleteRows(table, key));
+    const named = new Set(keys.map((key) => writeJson(key)));
+    const count = await this.deleteRows(table, keys);
+    if (count > named.size) checkOne(table, count);
   }
 
-  /** The rows with these values, after those that name them and may be deleted, too. */
-  private async deleteRows(table: MappedTable, wanted: Values): Promise<number> {
-    const { sql, values } = join("AND", [withValues(wanted, "t."), ownRows(table, "t")]);
-    const source = `FROM ${quoted(table.schema, table.table)} t WHERE ${sql}`;
-    for (const { keys, table: below } of await this.rows.referencesOf(table, "below")) {
-      if (!below.allows.delete) continue;
-      const columns = keys.map(({ from }) => `t.${quoted(from)}`);
-      const rows = await keyRows(this.session, `SELECT DISTINCT ${columns} ${source}`, values);
-      for (const row of rows) {
-        const link = linkIn(row, { keys });
-        if (link) await this.deleteRows(below, link);
+  /** The rows with any of these values, after those that name them and may be deleted, too. */
+  private async deleteRows(table: MappedTable, wanted: Values[]): Promise<number> {
+    let count = 0;
+    for (let start = 0; start < wanted.length; start += keysPerQuery) {
+      const part = wanted.slice(start, start + keysPerQuery).map((one) => withValues(one, "t."));
+      const { sql, values } = join("AND", [join("OR", part), ownRows(table, "t")]);
+      const source = `FROM ${quoted(table.schema, table.table)} t WHERE ${sql}`;
+      for (const { keys, table: below } of await this.rows.referencesOf(table, "below")) {
+        if (!below.allows.delete) continue;
+        const columns = keys.map(({ from }) => `t.${quoted(from)}`);
+        const rows = await keyRows(this.session, `SELECT DISTINCT ${columns} ${source}`, values);
+        const links = rows.map((row) => linkIn(row, { keys })).filter((one) => one !== undefined);
+        await this.deleteRows(below, links);
       }
+      count += await changeRows(this.session, `DELETE t ${source}`, values);
     }
-    return changeRows(this.session, `DELETE t ${source}`, values);
+    return count;
   }
 
   /** The values of a table's own columns, with the keys of the rows that it names. */
@@ -257,11 +262,9 @@ export class DocumentWriter {
       gone.delete(name);
     }
     // First, since new rows may take their places.
-    for (const fields of gone.values()) {
-      const key = keyOf(fields) as Values;
-      await this.list(table, key, false);
-      await this.delete(table, key);
-    }
+    const goneKeys = [...gone.values()].map((fields) => keyOf(fields) as Values);
+    for (const key of goneKeys) await this.list(table, key, false);
+    if (goneKeys.length > 0) await this.delete(table, goneKeys);
     for (const { key, known, nested } of wanted) {
       if (key && !isUnique) await this.list(table, (known && keyOf(known)) ?? key, true);
       if (key && known) await this.writeKnown(table, key, nested, known, link);

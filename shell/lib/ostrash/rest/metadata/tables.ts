@@ -133,8 +133,6 @@ export const metadataTables = {
     /** Grows with every change. */
     metadata_version: "number",
     port: "number",
-    /** The client's user with whose credentials the password of the HTTP service's account lies. */
-    account_owner: "number",
     /** What the account of the HTTP service has been granted. */
     grants: "json",
   },
