@@ -1,6 +1,7 @@
 import { mkdirSync, readdirSync } from "node:fs";
 import { join } from "node:path";
 import { Backups } from "./backups";
+import { takeOutBuckets } from "./cloud/buckets";
 import type { CommandContext } from "./commands/command";
 import { engines } from "./engines";
 import { markStarted } from "./engines/ostra/storage/run-mark";
@@ -32,6 +33,7 @@ export function openServices(folder: string): Services {
     registry: new SessionRegistry(),
     dataFolder: serverFolders(folder),
   };
+  takeOutBuckets(sessions.dataFolder("Ostra"));
   const rest = new RestServices(sessions, credentials);
   for (const server of readdirSync(join(folder, "engines"))) {
     if (!server.startsWith("ostra")) continue;

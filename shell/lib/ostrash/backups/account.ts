@@ -2,12 +2,20 @@ import type { BackupAccountValidation, CheckStatus } from "../../../../protocol/
 import { credentialUrl } from "../../../../protocol/connection-secrets";
 import { EngineError, errorCode } from "../engines/engine";
 import { accountId } from "../engines/ostra/reading/accounts";
-import { DatabaseSession, type SessionServices } from "../sessions/database-session";
+import {
+  DatabaseSession,
+  type SessionServices,
+  type SessionTarget,
+} from "../sessions/database-session";
+import { isAccepted } from "../sessions/is-accepted";
 import type { Credentials } from "../store/credentials";
 import type { ConnectedServer } from "./server";
 
 /** What an account needs to make backups with. */
 const neededPrivileges = ["BACKUP_ADMIN", "LOCK TABLES", "PROCESS", "RELOAD", "SELECT"];
+
+/** Tells accounts that were made for backups from those that are somebody's own. */
+const purpose = "Makes backups";
 
 /** An account as the list of all describes it. */
 interface ListedAccount {
@@ -79,7 +87,7 @@ export class BackupAccount {
 
   /** Makes the account with a password that nobody needs to know. */
   async create(session: DatabaseSession): Promise<BackupAccountValidation> {
-    const options = { ...this.name, random_password: true, comment: "Makes backups" };
+    const options = { ...this.name, random_password: true, comment: purpose };
     this.store(chosenBy(await session.accounts("create", options)));
     return this.grant(session);
   }
@@ -126,12 +134,31 @@ export class BackupAccount {
     }
   }
 
+  /** A restore has brought the accounts of its backup, which may have had another password then. */
+  async forgetFormer(): Promise<void> {
+    const { credentials, sessions } = this.services;
+    const isKnown = await isAccepted(this.target(this.password), sessions).catch(() => true);
+    if (!isKnown) credentials.unshare(this.url);
+  }
+
+  /** Gives an account that was made for backups another password when the client does not know its own. */
+  async keep(helper: DatabaseSession): Promise<void> {
+    const { host, user } = this.name;
+    if (this.password !== undefined || helper.target.options.user === user) return;
+    const { comment } = await helper.accounts("user", user, host);
+    if (comment !== purpose) return;
+    const answer = await helper.accounts("update", { ...this.name, random_password: true });
+    this.store(chosenBy(answer));
+  }
+
   private signIn(password: string | undefined): Promise<DatabaseSession> {
-    const { options } = this.server;
+    return DatabaseSession.open(this.target(password), this.services.sessions);
+  }
+
+  private target(password: string | undefined): SessionTarget {
     // The schema of the user's connection may be closed to it.
-    const own = { ...options, user: this.name.user, schema: undefined };
-    const target = { dbType: "Ostra", options: own, password };
-    return DatabaseSession.open(target, this.services.sessions);
+    const options = { ...this.server.options, user: this.name.user, schema: undefined };
+    return { dbType: "Ostra", options, password };
   }
 
   private async find(session: DatabaseSession): Promise<ListedAccount | undefined> {
@@ -166,7 +193,7 @@ export class BackupAccount {
 
   private store(password: string): void {
     const { credentials, userId } = this.services;
-    credentials.set(userId, this.url, password);
+    credentials.share(userId, this.url, password);
     if (credentials.get(userId, this.connectionUrl) !== undefined) {
       credentials.set(userId, this.connectionUrl, password);
     }

@@ -40,9 +40,14 @@ export class BackupHome {
     this.jobs = new Jobs(this.path);
   }
 
+  /** Names the server. Without it the home can be set up for another one, and keeps its backups. */
+  get ownerFile(): string {
+    return this.own("server.json");
+  }
+
   /** Undefined as long as the home is not set up. */
   get server(): HomeServer | undefined {
-    const file = this.own("server.json");
+    const file = this.ownerFile;
     if (!existsSync(file)) return undefined;
     try {
       return JSON.parse(readFileSync(file, "utf8"));
@@ -81,7 +86,7 @@ export class BackupHome {
       undefined,
       2,
     );
-    const file = this.own("server.json");
+    const file = this.ownerFile;
     if (existsSync(file) && readFileSync(file, "utf8") === text) return;
     mkdirSync(this.own("logs"), { recursive: true, mode: 0o700 });
     mkdirSync(this.own("jobs"), { recursive: true, mode: 0o700 });

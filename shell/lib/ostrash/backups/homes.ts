@@ -40,7 +40,8 @@ export class KnownHomes {
     return this.readable().find((one) => one.path === path);
   }
 
-  private readable(): KnownHome[] {
+  /** None when the list cannot be read any more. */
+  readable(): KnownHome[] {
     try {
       return this.list();
     } catch {

@@ -1,6 +1,7 @@
-import type { SessionServices } from "../sessions/database-session";
+import type { DatabaseSession, SessionServices } from "../sessions/database-session";
 import type { Credentials } from "../store/credentials";
-import type { BackupHome } from "./home";
+import { BackupAccount } from "./account";
+import { BackupHome } from "./home";
 import { KnownHomes } from "./homes";
 import { Restores } from "./restores";
 import { startScheduler } from "./scheduler";
@@ -26,5 +27,21 @@ export class Backups {
     if (!home.server) return false;
     const datadir = this.services.sessions.dataFolder("Ostra", home.server.options);
     return home.follow({ uuid: this.homes.find(home.path)?.uuid, datadir });
+  }
+  /** Somebody has signed in: what is scheduled runs while nobody is. */
+  async takeOver(session: DatabaseSession): Promise<void> {
+    for (const { path, userId } of this.homes.readable()) {
+      await this.keepAccount(new BackupHome(path), session, userId);
+    }
+  }
+
+  /** With the rights of the given session. Who may not do so is told by the next backup what it lacks. */
+  async keepAccount(home: BackupHome, session: DatabaseSession, userId: number): Promise<void> {
+    try {
+      const { sessions } = this.services;
+      const { server } = home;
+      if (!server || sessions.dataFolder("Ostra", server.options) !== session.dataFolder) return;
+      await new BackupAccount(server.account, server, { ...this.services, userId }).keep(session);
+    } catch {}
   }
 }

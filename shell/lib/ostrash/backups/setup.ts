@@ -111,8 +111,11 @@ function homeProblem(home: BackupHome, server: ServerPlace): string | undefined 
   }
 }
 
-export const othersHome = ({ server }: BackupHome) =>
-  `The directory has the backups of another server, in ${server?.datadir}.`;
+export const othersHome = ({ ownerFile, server }: BackupHome) =>
+  [
+    `The directory has the backups of another server, in ${server?.datadir}.`,
+    `If this one takes its place, move "${ownerFile}" away and set up the backups again: they stay as they are.`,
+  ].join(" ");
 
 /** Makes the folder, open to its owner alone. */
 export function createHome(home: BackupHome, server: ServerPlace): BackupHomeValidation {

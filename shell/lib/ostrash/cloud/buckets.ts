@@ -27,13 +27,23 @@ export interface BucketObject {
   time_modified: string;
 }
 
+/** Beside the first server, for all of them. No backup has the files, so no restore may take them away. */
+const placeOf = (firstServer: string) => `${firstServer}-buckets`;
+
+/** Earlier versions had them in the server's own folder. */
+export function takeOutBuckets(firstServer: string): void {
+  const former = join(firstServer, "buckets");
+  const place = placeOf(firstServer);
+  if (existsSync(former) && !existsSync(place)) renameSync(former, place);
+}
+
 /** Object storage on this machine: a folder for each bucket, in which users may put files as well. */
 export class Buckets {
   private readonly place: string;
 
-  /** Takes any server's folder. Those of further servers lie beside the first, which has the buckets. */
+  /** Takes any server's folder. */
   constructor(dataFolder: string) {
-    this.place = join(dataFolder.replace(/-127\.[\d.]+$/, ""), "buckets");
+    this.place = placeOf(dataFolder.replace(/-127\.[\d.]+$/, ""));
   }
 
   open(namespace: string, name: string): Bucket {

@@ -1,5 +1,13 @@
 import { randomUUID } from "node:crypto";
-import { existsSync, mkdirSync, readFileSync, utimesSync, writeFileSync } from "node:fs";
+import {
+  existsSync,
+  mkdirSync,
+  readFileSync,
+  renameSync,
+  rmSync,
+  utimesSync,
+  writeFileSync,
+} from "node:fs";
 import { join } from "node:path";
 import { afterAll, beforeAll, expect, it } from "vitest";
 import { BackendClient } from "../testing";
@@ -12,7 +20,7 @@ beforeAll(async () => {
   backend = await BackendClient.start();
   const compartment_id = await backend.run("vesk.get.current_compartment_id");
   place = { config_profile: "DEFAULT", compartment_id, bucket_name: "backups" };
-  folder = join(backend.folder, "engines", "ostra", "buckets", "harbour", "backups");
+  folder = join(backend.folder, "engines", "ostra-buckets", "harbour", "backups");
   await list();
 });
 afterAll(() => backend.close());
@@ -105,3 +113,13 @@ it.each(["../documents/returns.txt", "a/../../x", "/etc/passwd", "a//b"])(
     expect(existsSync(join(folder, "../documents/returns.txt"))).toBe(true);
   },
 );
+
+it("keeps its files when a server's folder is emptied, also those of an earlier version", async () => {
+  put("former.txt");
+  await backend.kill();
+  const engines = join(backend.folder, "engines");
+  renameSync(join(engines, "ostra-buckets"), join(engines, "ostra", "buckets"));
+  backend = await BackendClient.start({ folder: backend.folder });
+  rmSync(join(engines, "ostra"), { recursive: true });
+  expect(await list("former")).toEqual(["former.txt"]);
+});

@@ -216,7 +216,10 @@ it("refuses homes that others can open, or that belong to another server", async
   expect((await Promise.all(problems)).map(({ valid, status }) => [valid, status.message])).toEqual(
     [
       [false, "Others can open the directory. Allow only its owner to: chmod 700."],
-      [false, "The directory has the backups of another server, in /elsewhere."],
+      [
+        false,
+        expect.stringMatching("of another server, in /elsewhere. If this one takes its place"),
+      ],
       [false, expect.any(String)],
       [false, "This is a file, not a directory."],
       [false, "The directory does not exist."],

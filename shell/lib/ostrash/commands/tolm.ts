@@ -113,6 +113,8 @@ export const tolm: CommandFamily = {
     const mode = args.text("backup_mode");
     if (mode !== "full" && mode !== "incremental") throw new Error(`"${mode}" is no backup mode.`);
     const job = home.jobs.find(args.text("profile_uuid"));
+    const { serviceSession } = sessionArgument(args, context);
+    await context.backups.keepAccount(home, serviceSession, context.userId);
     await startJob(home, job, mode satisfies BackupMode, context);
     return statusOf(home);
   }),
@@ -133,12 +135,18 @@ export const tolm: CommandFamily = {
     if (state !== "done") throw new Error(detail || "The operation has ended unexpectedly.");
     return statusOf(home);
   }),
-  restore_backup: atHome(async (home, args, { backups }): Promise<RestoreResult> => {
+  restore_backup: atHome(async (home, args, context): Promise<RestoreResult> => {
+    const { backups, rest, sessions } = context;
     if (!backups.follow(home)) throw new Error(othersHome(home));
     const id = args.text("operation_id");
     const force = args.has("force") && args.flag("force");
     await backups.restores.run(home, id, args.text("activity_id"), force);
     const { state, output, message } = backups.restores.progress(home, id);
+    if (state === "succeeded") {
+      const server = home.server!;
+      await new BackupAccount(server.account, server, context).forgetFormer();
+      await rest.renew(sessions.dataFolder("Ostra", server.options));
+    }
     return { succeeded: state === "succeeded", message, output, status: await statusOf(home) };
   }),
   get_restore_progress: atHome((home, args, { backups }) => {

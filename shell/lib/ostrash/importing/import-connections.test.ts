@@ -20,6 +20,12 @@ it("imports each connection once, and completes those it knows", async () => {
   );
   const schema = '<option name="schema">shop</option>';
   expect(await run(shop(schema), shop(schema))).toEqual({ imported: 1, merged: 0, skipped: 1 });
+  const tunnel = '<option name="ssh">joe@jump</option>';
+  expect(await run(shop(tunnel), shop(tunnel), shop(""))).toEqual({
+    imported: 1,
+    merged: 0,
+    skipped: 2,
+  });
   // A file that is not whole changes nothing.
   await expect(run(`<connection type="Ostra" caption="C"/>`, "<connection>")).rejects.toThrow();
   const all = await backend.run("gui.dbConnections.list_all", { profile_id: 1 });
@@ -27,6 +33,7 @@ it("imports each connection once, and completes those it knows", async () => {
     { caption: "A & B", options: { host: "example.com", "ssl-cipher": "x" } },
     { caption: "File" },
     { caption: "A & B", options: { host: "example.com", schema: "shop" } },
+    { caption: "A & B", options: { host: "example.com", ssh: "joe@jump" } },
   ]);
   await backend.close();
 });

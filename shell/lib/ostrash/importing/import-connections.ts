@@ -83,12 +83,15 @@ export class GrowingCatalogue {
 
 type StoredFields = ConnectionFields & { id: number };
 
-/** Another schema, or none, or another certificate makes another connection to the same place. */
+/**
+ * Another schema, or none, or another certificate makes another connection to the same place. Through
+ * another tunnel, or none, it is another place.
+ */
 function isSameConnection(known: ConnectionFields, { options }: ConnectionFields): boolean {
   const isKept = ([name, value]: [string, unknown]) =>
     known.options[name] === undefined || known.options[name] === value;
-  const schemaOf = (of: ConnectionFields["options"]) => of.schema || undefined;
-  return schemaOf(known.options) === schemaOf(options) && Object.entries(options).every(isKept);
+  const isEqual = (name: string) => (known.options[name] || "") === (options[name] || "");
+  return ["schema", "ssh"].every(isEqual) && Object.entries(options).every(isKept);
 }
 
 export function connectionOf({ attributes, children }: XmlElement): ConnectionFields {

@@ -1,15 +1,15 @@
-import { readFileSync, writeFileSync } from "node:fs";
+import { readdirSync, readFileSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { afterEach, beforeEach, expect, it } from "vitest";
-import type { MigrationValues } from "../../../../protocol/migration-records";
 import { awkwardContent, awkwardTable } from "../../../../protocol/testing/awkward-literals";
 import { BackendClient, TestConnection } from "../testing";
+import { adminPassword, assistantOf, cloud } from "./testing/assistant";
 
 let backend: BackendClient;
 let source: TestConnection;
 
-const cloud = (trial: object) => ({ OSTRASH_CLOUD_TRIAL: JSON.stringify(trial) });
-const password = "Harbour-2026";
+const password = adminPassword;
+const { run, submit, settle, open, plan, ended } = assistantOf(() => backend);
 
 beforeEach(async () => {
   backend = await BackendClient.start({ env: cloud({ speed: 50 }) });
@@ -23,70 +23,6 @@ const connect = (host: string, user: string, password: string) =>
     { db_type: "Ostra", options: { host, port: 3306, user } },
     { password },
   );
-
-const run = (name: string, args = {}) => backend.run(`gui.migration.${name}`, args);
-
-const submit = (id: number, values?: MigrationValues) =>
-  run("plan_update_sub_step", { sub_step_id: id, configs: values ? { values } : {} });
-
-const commit = (id: number) => run("plan_commit", { sub_step_id: id });
-
-/** Submits values and commits them, unless they are the same as before. */
-async function settle(id: number, values: MigrationValues) {
-  const updated = await submit(id, values);
-  if (updated.status === "FINISHED") return;
-  expect(updated).toMatchObject({ id, status: "READY_TO_COMMIT" });
-  expect(await commit(id)).toMatchObject({ id, status: "FINISHED" });
-}
-
-const open = () => run("new_project", { name: "Shop", source_url: "root@localhost:3306" });
-
-/** Runs the checks and decides on what they find, until nothing new comes of that. */
-async function check(resolution?: string) {
-  const found: Record<string, string[]> = {};
-  let issueResolution = {};
-  do {
-    await submit(1030, { runChecks: true, issueResolution });
-    await expect.poll(async () => (await submit(1030)).data.check_status).toBe("DONE");
-    const { issues } = (await submit(1030)).data;
-    for (const { check_id: id, choices, objects } of issues) {
-      found[id] = objects;
-      const choice = choices.includes(resolution) ? resolution : choices[0];
-      issueResolution = { ...issueResolution, [id]: choice };
-    }
-  } while ((await submit(1030)).status === "IN_PROGRESS");
-  await commit(1030);
-  return found;
-}
-
-/** Settles the whole plan as the assistant does, with some lists of what is left out. */
-async function plan(
-  exclude: Record<string, string[]> = {},
-  resolution?: string,
-  [user, secret] = ["root", ""],
-  type = { type: "cold", connectivity: "" },
-) {
-  await settle(1010, { sourceUri: `${user}@localhost:3306`, password: secret });
-  await settle(1020, type);
-  const { values } = await submit(1021);
-  const filter = { ...values.filter };
-  for (const [kind, names] of Object.entries(exclude)) {
-    filter[kind] = { include: [], exclude: names };
-  }
-  await settle(1021, { ...values, filter });
-  const found = await check(resolution);
-  await settle(1040, { profile: "", configFile: "", region: "" });
-  await settle(1050, {
-    database: { adminPassword: password, adminPasswordConfirm: password },
-  });
-  await settle(1100, {});
-  return found;
-}
-
-async function ended() {
-  await expect.poll(async () => (await run("work_status")).status).not.toBe("in_progress");
-  return run("work_status");
-}
 
 it("copies what was chosen to a second server, and nothing else", async () => {
   await source.execute("create database `odd ``name`");
@@ -159,6 +95,21 @@ it("finds what needs something that is left out, before the work and once more w
     "error",
     expect.stringMatching(/^The view "shop.late" needs something that is left out/),
   ]);
+});
+
+it("says why the checks have failed", async () => {
+  const engine = join(backend.folder, "engines/ostra");
+  await source.execute("create database damaged");
+  const file = readdirSync(engine).find((name) => /^damaged.*\.db$/.test(name))!;
+  await open();
+  await settle(1010, { sourceUri: "root@localhost:3306", password: "" });
+  await settle(1020, { type: "cold", connectivity: "" });
+  await settle(1021, (await submit(1021)).values);
+  writeFileSync(join(engine, file), "no database".repeat(1000));
+  await submit(1030, { runChecks: true });
+  const checks = () => submit(1030);
+  await expect.poll(checks).toMatchObject({ data: { check_status: "ERROR" } });
+  expect((await checks()).errors).toMatchObject([{ message: "file is not a database" }]);
 });
 
 it("copies nothing that the source's account cannot see", async () => {

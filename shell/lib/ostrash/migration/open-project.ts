@@ -15,7 +15,7 @@ import type { SessionServices } from "../sessions/database-session";
 import type { StoreDatabase } from "../store/store";
 import { type ChecksData, runChecks } from "./checks";
 import { type BrokenObject, runCopying } from "./copying/tasks";
-import { Plan, planOrder } from "./plan";
+import { fault, Plan, planOrder } from "./plan";
 import {
   brokenViews,
   checksStep,
@@ -193,10 +193,12 @@ export class OpenProject {
     if (checkStatus && checkStatus !== CheckStatus.DONE) this.noteChecks(CheckStatus.PENDING);
   }
 
-  private noteChecks(checkStatus: CheckStatus, detail = ""): void {
+  private noteChecks(checkStatus: CheckStatus, reason?: string): void {
     const data = this.plan.get(Id.MIGRATION_CHECKS).data as ChecksData;
-    const checkProgress = { ...data.checkProgress, detail };
-    this.plan.set(Id.MIGRATION_CHECKS, { data: { ...data, checkStatus, checkProgress } });
+    const checkProgress = { ...data.checkProgress, detail: "" };
+    const errors =
+      reason === undefined ? [] : [fault("ChecksFailed", "The checks cannot go on", reason)];
+    this.plan.set(Id.MIGRATION_CHECKS, { data: { ...data, checkStatus, checkProgress }, errors });
   }
 
   private async check(resolutions: Resolutions): Promise<void> {

@@ -44,8 +44,24 @@ export class Credentials {
       .all(userId) as string[];
   }
 
+  /** The password of an account that the client itself works with, whoever has made it. */
+  shared(url: string): string | undefined {
+    return this.holders(url)
+      .map((userId) => this.get(userId, url))
+      .find((password) => password !== undefined);
+  }
+
+  /** A new password of such an account. Nobody goes on with the former one. */
+  share(userId: number, url: string, password: string): void {
+    for (const holder of new Set([userId, ...this.holders(url)])) this.set(holder, url, password);
+  }
+
+  unshare(url: string): void {
+    for (const holder of this.holders(url)) this.remove(holder, url);
+  }
+
   /** The users with whose credentials something lies under this name. */
-  holders(url: string): number[] {
+  private holders(url: string): number[] {
     const sql = "select user_id from credentials where url = ? order by user_id";
     return this.database.prepare(sql).pluck().all(url) as number[];
   }

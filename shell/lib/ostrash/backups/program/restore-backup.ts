@@ -3,8 +3,6 @@ import { existsSync, mkdirSync, readdirSync, renameSync, rmSync } from "node:fs"
 import { join } from "node:path";
 import { setTimeout as pause } from "node:timers/promises";
 import Database from "better-sqlite3";
-import { changeStructure } from "../../engines/ostra/running/structure";
-import { renewTriggers } from "../../engines/ostra/running/triggers";
 import { isRunning, markStarted, markStopped } from "../../engines/ostra/storage/run-mark";
 import { schemaEnding } from "../../engines/ostra/storage/server-file";
 import { findNamed } from "../../engines/ostra/translating/scope";
@@ -15,7 +13,6 @@ import { chainOf, type Manifest, partsOf, readManifest } from "./manifest";
 import { restoreTables } from "./restore-tables";
 import { type SchemaRow, serverFile, takeSnapshot } from "./snapshot";
 import { rebuildFile } from "./stored-files";
-import { openUnattended } from "./unattended";
 import type { Work } from "./work";
 
 /** Where a restore prepares everything, below the server's folder. */
@@ -77,7 +74,6 @@ export async function restoreBackup(work: Work, backup: Operation): Promise<void
         rmSync(join(folder, file), { force: true });
       }
     }
-    if (manifest.partial) fitTriggers(folder, manifest);
   } finally {
     clearStaging(folder);
     if (isRestored || !wasStopped) markStarted(folder);
@@ -160,22 +156,10 @@ async function prepareTables(
        ON CONFLICT (name) DO UPDATE SET file = excluded.file`,
     );
     for (const { schema, file } of changes) write.run({ ...schema, file });
+    // An older server may have kept the backup's keys and triggers in another way.
+    database.pragma("user_version = 0");
   });
   return replaced;
-}
-
-/** Triggers hold what they know of the tables they write to, which others have become now. */
-function fitTriggers(folder: string, { files }: Manifest): void {
-  const { session, close } = openUnattended(folder);
-  try {
-    for (const { schema = "", tables } of files) {
-      for (const table of tables) {
-        changeStructure(session, schema, (t) => renewTriggers(session, t, schema, table));
-      }
-    }
-  } finally {
-    close();
-  }
 }
 
 /** Schemas get new files, so that the old ones stay as they are until the last step. */

@@ -6,7 +6,7 @@ import type { TableDefinition } from "../../engines/ostra/types/definitions";
 import { addFunctions, tablesIn, tablesOf, using } from "./tables";
 
 interface Part {
-  type: "table" | "index" | "trigger";
+  type: "table" | "index";
   sql: string;
 }
 
@@ -58,7 +58,8 @@ function partsOf(database: Database.Database, schema: string, table: string): Pa
   return database
     .prepare(
       `SELECT type, sql FROM ${schema}.sqlite_schema
-       WHERE tbl_name = ? COLLATE NOCASE AND sql IS NOT NULL ORDER BY type <> 'table', rowid`,
+       WHERE tbl_name = ? COLLATE NOCASE AND type <> 'trigger' AND sql IS NOT NULL
+       ORDER BY type <> 'table', rowid`,
     )
     .all(table) as Part[];
 }
@@ -81,17 +82,8 @@ const shapeOf = ({ columns }: TableDefinition) =>
   columns.map(({ name, type, nullable, generated }) => ({ name, type, nullable, generated }));
 
 function replaceRows(database: Database.Database, table: string): void {
-  const triggers = database
-    .prepare(
-      `SELECT name, sql FROM main.sqlite_schema
-       WHERE type = 'trigger' AND tbl_name = ? COLLATE NOCASE ORDER BY rowid`,
-    )
-    .all(table) as { name: string; sql: string }[];
-  // They would act as if somebody wrote these rows just now.
-  for (const { name } of triggers) database.exec(`DROP TRIGGER main.${quoteName(name)}`);
   database.exec(`DELETE FROM main.${quoteName(table)}`);
   copyRows(database, table);
-  for (const { sql } of triggers) database.exec(sql);
 }
 
 function replaceTable(database: Database.Database, table: string): void {
@@ -104,9 +96,11 @@ function replaceTable(database: Database.Database, table: string): void {
     database.prepare(`DELETE FROM main."~objects" WHERE ${isOfTable}`).run({ table: name });
   }
   const [definition, ...others] = partsOf(database, "backup", table);
-  database.exec(definition.sql);
+  // Whoever has made the backup could have written more than one statement there.
+  const make = ({ sql }: Part) => database.prepare(sql).run();
+  make(definition);
   copyRows(database, table);
-  for (const { sql } of others) database.exec(sql);
+  for (const other of others) make(other);
   database
     .prepare(`INSERT INTO main."~objects" SELECT * FROM backup."~objects" WHERE ${isOfTable}`)
     .run({ table });

@@ -137,7 +137,7 @@ export function objectsOf(file: string, schema: string): FoundObject[] {
     const rows = database
       .prepare(
         `SELECT kind, name, iif(kind = 'table', definition, '') AS definition
-         FROM "~objects" WHERE kind <> 'native'`,
+         FROM "~objects" WHERE kind NOT IN ('native', 'commit')`,
       )
       .all() as { kind: NamedObject["kind"]; name: string; definition: string }[];
     return rows.map(({ kind, name, definition }) => ({

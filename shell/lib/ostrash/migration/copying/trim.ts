@@ -3,9 +3,8 @@ import { quoted } from "../../../../../protocol/quoted-names";
 import { serverFile } from "../../backups/program/snapshot";
 import { using } from "../../backups/program/tables";
 import { openUnattended } from "../../backups/program/unattended";
-import { checkTrigger } from "../../engines/ostra/running/triggers";
+import { tryTrigger } from "../../engines/ostra/running/tried-triggers";
 import type { ServerSession } from "../../engines/ostra/session/server-session";
-import { quoteName } from "../../engines/ostra/translating/translation";
 import type { NamedObject } from "../selection";
 import type { BrokenObject } from "./tasks";
 
@@ -95,7 +94,7 @@ export function openCopy(folder: string): CopiedServer {
 }
 
 function brokenObjects(session: ServerSession, run: (sql: string) => void): BrokenObject[] {
-  const { schemas, database } = session.connection;
+  const { schemas } = session.connection;
   const found: BrokenObject[] = [];
   const attempt = (object: NamedObject, use: () => void) => {
     try {
@@ -111,20 +110,10 @@ function brokenObjects(session: ServerSession, run: (sql: string) => void): Brok
       attempt(view, () => run(`SELECT 1 FROM ${nameOf(view)} LIMIT 0`));
     }
     for (const trigger of file.objects("trigger")) {
-      const { name, event } = trigger;
       const table = file.object("table", trigger.table)!;
-      const place = `${schemas.attach(schema)}.${quoteName(table.name)}`;
-      const column = table.columns.find(({ generated }) => !generated);
-      const writing = {
-        INSERT: `INSERT INTO ${place} DEFAULT VALUES`,
-        UPDATE: `UPDATE ${place} SET ${quoteName(column?.name ?? "")} = NULL`,
-        DELETE: `DELETE FROM ${place}`,
-      };
-      // Preparing a statement also reads what the triggers do, and runs nothing.
-      attempt({ kind: "trigger", schema, name }, () => {
-        checkTrigger(session, schema, table, trigger);
-        database.prepare(writing[event]);
-      });
+      attempt({ kind: "trigger", schema, name: trigger.name }, () =>
+        tryTrigger(session, schema, table, trigger),
+      );
     }
   }
   return found;

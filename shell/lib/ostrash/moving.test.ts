@@ -1,0 +1,107 @@
+import { mkdtempSync, renameSync, rmSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { afterEach, beforeEach, expect, it, vi } from "vitest";
+import { adminPassword, assistantOf, cloud } from "./migration/testing/assistant";
+import { startShopService } from "./rest/testing/shop-service";
+import { BackendClient, TestConnection } from "./testing";
+
+let place: string;
+let backend: BackendClient;
+let root: TestConnection;
+let url: string;
+
+const env = cloud({ speed: 50 });
+
+beforeEach(async () => {
+  place = mkdtempSync(join(tmpdir(), "ostra-moving-"));
+  const folder = join(place, "client");
+  ({ backend, root, url } = await startShopService({ folder, env }));
+  const view = "CREATE REST VIEW /stock ON SERVICE /api SCHEMA /shop AS shop.stock";
+  for (const sql of [
+    "create database store",
+    "create table store.moves (id int primary key)",
+    "create table shop.stock (id int primary key)",
+    `${view} AUTHENTICATION NOT REQUIRED`,
+    "start transaction",
+    "insert into store.moves values (1)",
+    "insert into shop.stock values (7)",
+    "commit",
+  ]) {
+    await root.execute(sql);
+  }
+});
+afterEach(async () => {
+  await backend.close();
+  rmSync(place, { recursive: true });
+});
+
+const connect = (host: string, user: string, password: string) =>
+  TestConnection.open(
+    backend,
+    { db_type: "Ostra", options: { scheme: "ostra", host, port: 3306, user } },
+    { password },
+  );
+
+const tolm = (name: string, args = {}) =>
+  root.run(`gui.tolm.${name}`, {
+    backup_home_path: join(place, "backups"),
+    ostra_user: "ostrabackup@localhost",
+    ...args,
+  });
+
+async function backUp(job: string): Promise<{ activity_id: string }> {
+  const start = { profile_uuid: job, backup_mode: "full" };
+  await tolm("start_profile_execution", start);
+  const latest = async () => (await tolm("get_status")).recent_activity[0];
+  await expect.poll(latest).toMatchObject({ title: "Full backup", status: "Completed OK" });
+  return latest();
+}
+
+const stockAt = (url: string) =>
+  vi.waitFor(async () => {
+    const { items } = await (await fetch(`${url}/shop/stock`)).json();
+    expect(items).toMatchObject([{ id: 7 }]);
+  }, 20_000);
+
+/** As the wizard does. */
+async function setUpBackups(): Promise<void> {
+  await tolm("create_backup_home");
+  await tolm("create_backup_ostra_user");
+  expect(await tolm("apply_setup")).toMatchObject({ configured: true, message: "" });
+}
+
+it("goes on with services and backups on a new computer, and from there on a new server", async () => {
+  await setUpBackups();
+  const { profile_template: template } = await tolm("get_status");
+  const own = { label: "Daily", destination: join(place, "backups/data"), config_path: null };
+  const { profiles } = await tolm("save_profile", { profile: { ...template, ...own } });
+  const { uuid: job } = profiles[0];
+  const { activity_id } = await backUp(job);
+  await stockAt(url);
+  await backend.close();
+
+  backend = await BackendClient.start({ folder: join(place, "new"), env });
+  root = await connect("localhost", "root", "");
+  const { status } = await tolm("validate_backup_home");
+  const [, file] = /move "(.+)" away/.exec(status.message)!;
+  renameSync(file, join(place, "server.json"));
+  await setUpBackups();
+  await root.execute("shutdown");
+  const restored = await tolm("restore_backup", { activity_id, operation_id: "1", force: true });
+  expect(restored).toMatchObject({ succeeded: true });
+  root = await connect("localhost", "root", "");
+  await stockAt(url);
+  await backUp(job);
+
+  const { ended, open, plan, run } = assistantOf(() => backend);
+  await open();
+  await plan();
+  await run("work_start");
+  expect(await ended()).toMatchObject({ status: "finished" });
+  const target = await connect("127.0.0.2", "admin", adminPassword);
+  const [{ host_ctx: copy }] = await target.run("kalo.list.services");
+  expect(copy).not.toBe(url);
+  await stockAt(copy);
+  expect(await target.rows("select * from store.moves")).toEqual([[1]]);
+}, 120_000);
