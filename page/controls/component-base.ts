@@ -181,10 +181,10 @@ export class ComponentBase<
 
   protected isDisabled(event: SyntheticEvent): boolean {
     if (this.props.disabled) {
-      // The Tab key leads on from here all the same.
-      if ((event as KeyboardEvent).key !== KeyboardKeys.Tab) {
-        event.preventDefault();
-      }
+      // The Tab key leads on from here all the same, and the keys of the application's commands work.
+      const { altKey, ctrlKey, key, metaKey } = event as KeyboardEvent;
+      const leadsOn = key === KeyboardKeys.Tab || /^F\d/.test(key) || altKey || ctrlKey || metaKey;
+      if (!leadsOn) event.preventDefault();
       return true;
     }
     return false;

@@ -209,6 +209,21 @@ test.each([
   await userEvent.unhover(screen.getByText(caption.trim()));
 });
 
+test("a tooltip tells what holds when it comes up", async () => {
+  const screen = await render(
+    <>
+      <span data-tooltip="Stop">Button</span>
+      <TooltipProvider showDelay={200} />
+    </>,
+  );
+  const button = screen.getByText("Button");
+  await userEvent.hover(button);
+  (button.element() as HTMLElement).dataset.tooltip = "Run";
+  await pass(250);
+  await expect.poll(() => document.querySelector(".tooltip")?.textContent).toBe("Run");
+  await userEvent.unhover(button);
+});
+
 test("notifications leave the buttons of a dialog free, and those of a result", async () => {
   const center = await showCenter();
   const dialog = createRef<Dialog>();

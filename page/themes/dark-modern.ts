@@ -438,7 +438,7 @@ export const darkModernTheme: ThemeDocument = {
     { scope: "", settings: { foreground: "#D4D4D4" } },
     { scope: "emphasis", settings: { fontStyle: "italic" } },
     { scope: "strong", settings: { fontStyle: "bold" } },
-    { scope: "variable.predefined", settings: { foreground: "#4864aa" } },
+    { scope: "variable.predefined", settings: { foreground: "#7a96da" } },
     { scope: "constant", settings: { foreground: "#569CD6" } },
     { scope: "number.hex", settings: { foreground: "#5bb498" } },
     { scope: "regexp", settings: { foreground: "#b46695" } },

@@ -402,7 +402,7 @@ export const lightModernTheme: ThemeDocument = {
     { scope: "support.other", settings: { foreground: "#78a6a6" } },
     { scope: "variable", settings: { foreground: "#63bf8d" } },
     { scope: "variable.parameter", settings: { foreground: "#63bf8d" } },
-    { scope: "variable.language", settings: { foreground: "#c5914c" } },
+    { scope: "variable.language", settings: { foreground: "#976020" } },
     { scope: "variable.other", settings: { foreground: "#63bf8d" } },
     { scope: "entity.other.predicate", settings: { foreground: "#a9b5ad" } },
     { scope: "entity.other.block", settings: { foreground: "#a9b5ad" } },

@@ -187,6 +187,7 @@ export function createFileDialogs(
       if (event.key === "ArrowUp" && event.altKey) goUp();
       else if (event.key.toLowerCase() === "h" && control) toggleHidden();
       else if (event.key === "Enter" && !(event.target instanceof HTMLButtonElement)) accept();
+      else if (event.key === "ArrowDown" && event.target === path) list.focus();
       else if (/^[/~]$/.test(event.key) && !(event.target instanceof HTMLInputElement)) {
         // No name begins so: it is a path.
         path.value = event.key;

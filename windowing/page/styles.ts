@@ -159,7 +159,10 @@ footer button:not(.tool) { min-width: 80px; }
 .fields { flex: 1; display: flex; gap: 12px; min-width: 0; }
 .fields label { flex: 1; display: flex; align-items: center; gap: 8px; }
 .fields label input { flex: 1; }
-.fields select { max-width: 320px; }
+.fields select { max-width: 320px; padding-right: 28px; appearance: none; text-overflow: ellipsis;
+  background-image: linear-gradient(45deg, transparent 42%, currentcolor 42% 58%, transparent 58%),
+    linear-gradient(-45deg, transparent 42%, currentcolor 42% 58%, transparent 58%);
+  background-position: right 12px center, right 8px center; background-size: 4px 4px; background-repeat: no-repeat; }
 [hidden] { display: none; }
 .spoken { position: absolute; width: 1px; height: 1px; overflow: hidden; clip-path: inset(50%); }
 `;

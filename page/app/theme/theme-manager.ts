@@ -261,7 +261,6 @@ export class ThemeManager {
   }
 }
 
-/** The host knows the colour of the last theme, long before the user's profile is there. */
 /** A colour that cannot be read costs itself alone. */
 function readable(source: ThemeDocument): ThemeDocument {
   const colors = Object.entries(source.colors ?? {});
@@ -269,6 +268,7 @@ function readable(source: ThemeDocument): ThemeDocument {
   return known.length === colors.length ? source : { ...source, colors: Object.fromEntries(known) };
 }
 
+/** The host knows the colour of the last theme, long before the user's profile is there. */
 function startTheme(): string {
   const { documentElement: page } = document;
   const background = getComputedStyle(page).getPropertyValue("--window-background").trim();

@@ -43,7 +43,9 @@ export function Wizard(properties: WizardProperties): ReactNode {
             aria-current={index === current ? "step" : undefined}
           >
             <span className="number">{index + 1}</span>
-            {name}
+            <span className="name" data-name={name}>
+              {name}
+            </span>
           </li>
         ))}
       </ol>

@@ -113,7 +113,8 @@ export class TooltipProvider extends ComponentBase<TooltipProviderProperties, To
     // Texts can be long and are looked at only if the pointer rests.
     this.tooltipTimer = setTimeout(() => {
       const expand = declared === "expand";
-      const tooltip = expand ? this.expandedText(target) : declared;
+      // Meanwhile it may tell something else.
+      const tooltip = expand ? this.expandedText(target) : target.dataset.tooltip;
       if (tooltip) {
         this.setState({ target, tooltip, expand, mouse: { x: event.clientX, y: event.clientY } });
       }

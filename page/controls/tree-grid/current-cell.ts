@@ -132,6 +132,8 @@ export class CurrentCell {
     const { offsetHeight, offsetTop } = row.getElement();
     this.scrollTo({ top: nearest(area.scrollTop, area.clientHeight, offsetTop, offsetHeight) });
     this.focus();
+    // The grid can itself stand in something that scrolls, such as a notebook.
+    this.cell?.getElement().scrollIntoView({ block: "nearest", inline: "nearest" });
   }
 
   private scrollTo(target: { left?: number; top?: number }): void {

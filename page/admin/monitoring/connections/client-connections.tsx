@@ -68,7 +68,7 @@ interface ClientConnectionsState {
   detailsHeight: number;
 }
 
-const narrowWidth = 1000;
+const narrowWidth = 1200;
 
 const refreshRates = [1, 2, 3, 4, 5, 10, 15, 30, 0];
 

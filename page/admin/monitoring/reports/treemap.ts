@@ -137,7 +137,7 @@ function stripe({ data: { table }, x0, x1, y0, y1 }: Tile): string {
   return `M${x0} ${top.toFixed(1)}H${x1}V${y1}H${x0}z`;
 }
 
-/** Black or white, whichever reads better on a colour such as "#2f7fd1". */
+/** Black or white, whichever reads better on a colour such as "#3b87d6". */
 function textColor(color: string): string {
   const [red, green, blue] = [1, 3, 5].map((start) => {
     const channel = Number.parseInt(color.slice(start, start + 2), 16) / 255;
