@@ -49,7 +49,7 @@ it("cleans texts with formatting", () => {
   const host = document.createElement("div");
   host.append(
     cleanMarkup(
-      `<b onclick="alert(1)">bold</b><img src="https://outside/"><style>*{color:red}</style>` +
+      `<b onclick="alert(1)">bold</b><img src="https://outside/" srcset="#, https://outside/"><style>*{color:red}</style>` +
         `<a href="https://outside/">link</a><a href="javascript:alert(1)">bad</a>`,
     ),
   );

@@ -18,7 +18,7 @@ purify.addHook("uponSanitizeAttribute", (element, attribute) => {
   if (attrName.startsWith("data-")) return;
   if (attrName === "id" || attrName === "name") {
     attribute.attrValue = prefix + attrValue;
-  } else if (/(^|:)(href|src|srcset|poster|background)$/.test(attrName)) {
+  } else if (/(^|:)(href|src|poster|background)$/.test(attrName)) {
     // Links of a text open outside, when the user follows them.
     const isLink = element.localName === "a" && /^(https?|mailto):/i.test(attrValue.trim());
     attribute.keepAttr = isLink || /^(#|data:image\/(png|jpeg|gif|webp);)/i.test(attrValue.trim());
@@ -30,7 +30,8 @@ purify.addHook("uponSanitizeAttribute", (element, attribute) => {
 });
 
 const common: Config = {
-  FORBID_ATTR: ["class", "data-tooltip"],
+  // A list of pictures can begin with a harmless one.
+  FORBID_ATTR: ["class", "data-tooltip", "srcset"],
   RETURN_DOM_FRAGMENT: true,
 };
 

@@ -14,19 +14,22 @@ export interface Look {
 
 export type Drawing = Selection<SVGSVGElement, unknown, null, undefined>;
 
-/** Each has a contrast above 3.6 on the dark and on the light backgrounds. */
+/** Each has a contrast above 3.6 on the dark and on the light backgrounds, and 4.5 to text on it. */
 export const palette: readonly string[] = [
-  "#2f7fd1",
+  "#3b87d6",
   "#d9601a",
-  "#2a9157",
-  "#d14b4b",
-  "#8f6cd0",
+  "#2c965a",
+  "#dc5a5a",
+  "#9673d6",
   "#a87d1b",
-  "#c9559b",
-  "#1f8f9e",
+  "#ce5ca1",
+  "#2091a0",
   "#7b8794",
   "#6f8f2a",
 ];
+
+/** The options can come from somebody's file, and the browser fetches an address in place of a colour. */
+export const plainColor = (text: string) => (/url|src|\\/i.test(text) ? "currentColor" : text);
 
 /** Draws an axis, or brings it up to date. With a length, its ticks go on as lines across the plot. */
 export function drawAxis<Value>(

@@ -109,3 +109,21 @@ it("follows the size of its host", async () => {
   await expect.poll(() => all(".graphHost")[0].getAttribute("viewBox")).toBe("0 0 600 300");
   expect(number(all(".graphHost > svg")[0], "width")).toBe(600);
 });
+
+it("takes no address from the options, which may stand in somebody's file", async () => {
+  const address = "url(https://outside/a.svg#a)";
+  const colors = [address, `var(--none, ${address})`, "u\\72l(https://outside/)", "#123456"];
+  const transformation = { width: 300, style: `mask: ${address}`, mask: address };
+  const data = colors.map((_, index) => ({ name: address, value: index + 1 }));
+  const { all } = await show([
+    { type: "pie", id: "slices", data, colors, transformation, borderColor: address, ...now },
+  ]);
+  const attributes = all(".graphHost, .graphHost *").flatMap((element) => [...element.attributes]);
+  const found = attributes.filter(
+    ({ name, value }) => /url/.test(value) && name !== "data-tooltip",
+  );
+  expect(found.map(({ name }) => name)).toEqual([]);
+  expect(all(".slice").map((slice) => slice.getAttribute("fill"))).toEqual([
+    ...["currentColor", "currentColor", "currentColor", "#123456"],
+  ]);
+});

@@ -2,7 +2,7 @@ import { Component, createRef, type ReactNode } from "react";
 import { MessageType } from "../../../base";
 import { Message } from "../../../controls";
 import { drawBars } from "./bar-graph";
-import { type Look, palette } from "./drawing";
+import { type Look, palette, plainColor } from "./drawing";
 import type { IGraphConfiguration, IGraphOptions } from "./graph-options";
 import { drawLines } from "./line-graph";
 import { drawPie } from "./pie-graph";
@@ -97,7 +97,8 @@ export class GraphHost extends Component<GraphHostProperties, GraphHostState> {
       const draw = renderers[each.type] as Renderer | undefined;
       if (!draw || !each.data) continue;
       const whole = each.type === "pie" ? pieSize : { x: 0, y: 0, width, height };
-      const size = { ...whole, ...each.transformation, ...(resizeToHost && { width, height }) };
+      const given = { ...whole, ...each.transformation, ...(resizeToHost && { width, height }) };
+      const size = { x: given.x, y: given.y, width: given.width, height: given.height };
       const former = drawings.get(each.id) as SVGSVGElement | undefined;
       const drawing = former ?? document.createElementNS("http://www.w3.org/2000/svg", "svg");
       drawing.id = each.id;
@@ -108,7 +109,8 @@ export class GraphHost extends Component<GraphHostProperties, GraphHostState> {
       const { disabled = false, duration = 500 } = each.animation ?? {};
       const time = former && !disabled ? duration : 0;
       drawing.style.setProperty("--graph-time", `${time}ms`);
-      draw(drawing, each, { ...size, pixel, time, colors: each.colors ?? colors ?? palette });
+      const plainColors = (each.colors ?? colors ?? palette).map(plainColor);
+      draw(drawing, each, { ...size, pixel, time, colors: plainColors });
     }
   }
 }

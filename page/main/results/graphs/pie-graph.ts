@@ -1,6 +1,6 @@
 import { interpolate } from "d3-interpolate";
 import { arc, type PieArcDatum, pie } from "d3-shape";
-import { drawingOf, type Look } from "./drawing";
+import { drawingOf, type Look, plainColor } from "./drawing";
 import { textFor } from "./graph-data";
 import type { IPieDatum, IPieGraphConfiguration } from "./graph-options";
 
@@ -40,7 +40,7 @@ export function drawPie(
     .join((entering) => entering.insert<SliceElement>("path", ".label"))
     .attr("class", "slice")
     .attr("fill", (_, index) => colors[index % colors.length])
-    .attr("stroke", borderColor ?? null)
+    .attr("stroke", borderColor === undefined ? null : plainColor(borderColor))
     .attr("stroke-width", borderWidth ?? null)
     .attr("data-tooltip", ({ data: datum, index }) => tooltipOf(series, datum, index))
     .each(function (slice) {
