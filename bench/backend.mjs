@@ -158,7 +158,7 @@ class Backend {
       this.onLine = (line) => {
         if (!line.startsWith('{"request_id":"bench"')) return;
         if (line.includes('"type":"ERROR"')) reject(new Error(line));
-        else if (line.endsWith('"done":true}')) resolve();
+        else if (/"done":true[,}]/.test(line)) resolve();
         else onReply(line);
       };
     });

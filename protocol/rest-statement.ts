@@ -200,7 +200,7 @@ function clauses(published: PublishedObject): string[] {
     items && items !== 25 ? `ITEMS PER PAGE ${items}` : undefined,
     comments ? `COMMENT ${text(comments)}` : undefined,
     mediaType ? `MEDIA TYPE ${text(mediaType)}` : undefined,
-    crudOperationFormat && crudOperationFormat !== "FEED"
+    ["ITEM", "MEDIA"].includes(crudOperationFormat ?? "")
       ? `FORMAT ${crudOperationFormat}`
       : undefined,
     procedure ? `AUTHENTICATION PROCEDURE ${nameText(...procedure)}` : undefined,

@@ -1,4 +1,5 @@
 import { afterAll, beforeAll, expect, it } from "vitest";
+import { cdp } from "vitest/browser";
 import { ApplicationDB, ResultStoreName } from "./application-db";
 import { ResultDatabase } from "./result-database";
 
@@ -64,4 +65,16 @@ it("keeps its results while another window asks to delete them", async () => {
   ResultDatabase.delete(ApplicationDB.dbName);
   await store("tab4", "r7", [{ 0: 2 }]);
   expect(await ApplicationDB.getRowsForResultId(Document, "r6")).toEqual([{ 0: 1 }]);
+});
+
+it("goes on after the browser has closed it", async () => {
+  const place = { origin: location.origin, storageTypes: "indexeddb" };
+  await cdp().send("Storage.clearDataForOrigin", place);
+  const isStored = () =>
+    store("tab5", "r8", [{ 0: 1 }]).then(
+      () => true,
+      () => false,
+    );
+  await expect.poll(isStored).toBe(true);
+  expect(await ApplicationDB.getRowsForResultId(Document, "r8")).toEqual([{ 0: 1 }]);
 });

@@ -42,10 +42,13 @@ export class ApplicationDB {
 
   private static appDB?: ResultDatabase;
   private static initialization?: Promise<void>;
+  /** The user knows, and is not told again with every packet of rows. */
+  private static isMissing = false;
 
   /** Settles when the database is open. */
   static get loaded(): Promise<void> {
-    ApplicationDB.initialization ??= ApplicationDB.initialize();
+    // What is in it already stays.
+    ApplicationDB.initialization ??= ApplicationDB.initialize(!ApplicationDB.appDB);
     return ApplicationDB.initialization;
   }
 
@@ -66,8 +69,16 @@ export class ApplicationDB {
       }
       const { dbName, dbVersion } = ApplicationDB;
       ApplicationDB.appDB = await ResultDatabase.open(dbName, dbVersion, createStores);
+      // The browser does so by itself when the disk is full.
+      ApplicationDB.appDB.onClosed(() => {
+        ApplicationDB.initialization = undefined;
+      });
+      ApplicationDB.isMissing = false;
     } catch (error) {
-      void ui.showErrorMessage(`IndexedDB Error: ${errorText(error)}`);
+      ApplicationDB.initialization = undefined;
+      if (!ApplicationDB.isMissing)
+        void ui.showErrorMessage(`IndexedDB Error: ${errorText(error)}`);
+      ApplicationDB.isMissing = true;
       throw error;
     }
     if (clean) await Promise.all(stores.map((store) => ApplicationDB.appDB!.clear(store)));

@@ -95,6 +95,11 @@ export class ResultDatabase {
     this.database.close();
   }
 
+  /** When somebody else has closed it. */
+  onClosed(closed: () => void): void {
+    this.database.onclose = closed;
+  }
+
   /** Runs one read-write transaction, and resolves when it is complete. */
   private async change(
     storeName: string,

@@ -246,7 +246,10 @@ export class Workplace implements OpenTabs {
   /** Asks about what would go with the view on the screen: what is typed into a grid, for one. */
   async mayLeave(wish?: Wish): Promise<boolean> {
     if (wish && !wish.isAwaited) return true;
-    return (await this.tab?.document.mayLeave?.()) ?? true;
+    const { tab } = this;
+    if ((await tab?.document.mayLeave?.()) === false) return false;
+    // Changes can take long to apply. Who has gone elsewhere meanwhile is not taken away from there.
+    return wish !== undefined || tab === this.tab;
   }
 
   /** A connection can get another name while pages of it are open. */
@@ -317,7 +320,8 @@ export class Workplace implements OpenTabs {
 
   private async mayLose(closing: Closing, what: Leaving): Promise<boolean> {
     const { tab } = this;
-    if (tab && closing.tabs.includes(tab) && !(await this.mayLeave())) return false;
+    if (tab && closing.tabs.includes(tab) && (await tab.document.mayLeave?.()) === false)
+      return false;
     const asked = closingQuestion(lossesOf(closing), what);
     if (!asked) return true;
     const [asksAbout, ...others] = closing.tabs;

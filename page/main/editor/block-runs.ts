@@ -1,4 +1,4 @@
-import type { editor, IPosition } from "monaco-editor";
+import type { editor, IPosition, IRange } from "monaco-editor";
 import { MessageType } from "../../base/protocol-enums";
 import { EditorMode, LoadingState } from "../../base/ui-enums";
 import { requisitions } from "../../messaging";
@@ -7,6 +7,7 @@ import type { ExecutionContext } from "./blocks/execution-context";
 import { SQLExecutionContext } from "./blocks/sql-execution-context";
 import type { EditorModel } from "./editor-model";
 import { internalCommand } from "./internal-commands";
+import { monaco } from "./monaco";
 
 /** What a key, a menu or another feature asks of the editor. */
 export interface EditorExecutionOptions extends RunOptions {
@@ -62,6 +63,7 @@ export async function runBlock(host: RunHost, options: EditorExecutionOptions): 
   requisitions.executeRemote("editorChanged");
   if (block.isInternal && !(await runInternalCommand(host, block))) return;
   const before = component.getPosition();
+  const { code } = block;
   block.executionStarts();
   try {
     await callbacks.onScriptExecution?.(block, request);
@@ -71,11 +73,39 @@ export async function runBlock(host: RunHost, options: EditorExecutionOptions): 
   // Meanwhile another document may be shown, or the block have gone.
   const index = contexts.content.indexOf(block);
   if (component.getModel() !== model || index < 0) return;
+  if (options.advance && contexts.languages && moveTyped(host, block, code, options)) return;
   const hasStayed = before?.equals(component.getPosition() ?? before);
   // Who has gone on typing is not taken elsewhere, and a script has only one block.
   if (!hasStayed || !contexts.languages) return;
   if (options.advance) host.prepareNextExecutionBlock(index, options.nextLanguage);
   else host.showResult(block);
+}
+
+/**
+ * What was typed behind the last block while it ran goes into the next one. Else the two would run
+ * together, and the former a second time.
+ */
+function moveTyped(
+  { component, model, prepareNextExecutionBlock }: RunHost,
+  block: ExecutionContext,
+  former: string,
+  { nextLanguage }: EditorExecutionOptions,
+): boolean {
+  const { content, last } = model.executionContexts!;
+  const typed = block.code.startsWith(former) ? block.code.slice(former.length) : "";
+  if (typed.trim() === "" || block !== last) return false;
+  const end = model.getFullModelRange().getEndPosition();
+  const start = model.getPositionAt(model.getOffsetAt(end) - typed.length);
+  const caret = component.getPosition();
+  if (!caret || caret.isBefore(start)) return false;
+  const behindCaret = model.getOffsetAt(end) - model.getOffsetAt(caret);
+  const replace = (range: IRange, text: string) =>
+    component.executeEdits("advance", [{ range, text, forceMoveMarkers: true }]);
+  replace(monaco.Range.fromPositions(start, end), "");
+  prepareNextExecutionBlock(content.indexOf(block), nextLanguage);
+  replace(monaco.Range.fromPositions(component.getPosition()!), typed.trimStart());
+  component.setPosition(model.getPositionAt(model.getValueLength() - behindCaret));
+  return true;
 }
 
 function requestOf(

@@ -211,6 +211,23 @@ it("shows the result of a block at the end of the view that one stays in", async
   await end();
 });
 
+it.each([
+  [2, true],
+  [99, false],
+])("leaves the wheel over a result of %i lines to the notebook: %s", async (lines, isLeft) => {
+  const state = createNotebook(`SELECT 1;\n\\js\n${"\n".repeat(60)}`);
+  const { editor, end } = await showEditor(state);
+  const text = [{ type: MessageType.Info, content: `first one${"\nline".repeat(lines)}` }];
+  state.model.executionContexts!.content[0].addResultData({ type: "text", text }, { resultId: "" });
+  const result = page.getByText("first one");
+  await expect.element(result).toBeVisible();
+  const wheel = { bubbles: true, cancelable: true, deltaY: 100, wheelDeltaY: -120 };
+  result.element().dispatchEvent(new WheelEvent("wheel", wheel));
+  const { backend } = editor.current!;
+  await expect.poll(() => backend!.getScrollTop() > 0).toBe(isLeft);
+  await end();
+});
+
 it("keeps the blocks of a notebook apart while they change", async () => {
   const state = createNotebook("SELECT 1;\n\\js\na()\n\\sql\nSELECT 2;");
   const { editor, end } = await showEditor(state);

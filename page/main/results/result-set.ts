@@ -75,6 +75,11 @@ export interface ImageResult {
   showMinimap?: boolean;
 }
 
+/** By the values of its row's key, and the titles of its columns. */
+interface KeyedChange extends Pick<RowChange, "deleted" | "pkValues"> {
+  changes: { title?: string; value: unknown }[];
+}
+
 /** Whoever keeps the results of a block. */
 export interface ResultOwner {
   /** The document, under whose id the rows are stored. */
@@ -142,8 +147,8 @@ export class ResultSet {
   rows: RowRecord[] = [];
 
   private readonly stored: StoredRows;
-  /** Of rows that are on their way once more, and may come at other places. */
-  private keyedChanges: Omit<RowChange, "added">[] = [];
+  /** Of rows that are on their way once more. They may come at other places, and with other columns. */
+  private keyedChanges: KeyedChange[] = [];
 
   constructor(
     readonly origin: Origin,
@@ -228,7 +233,7 @@ export class ResultSet {
 
   /** Changes a row wherever it stands when all have come. */
   async editByKey(change: FieldChange, pkValues: readonly unknown[]): Promise<void> {
-    this.keyedChanges.push({ changes: [change], deleted: false, pkValues });
+    this.keepByKey({ changes: [change], deleted: false, pkValues });
     if (!this.isOnItsWay) await this.followRows();
   }
 
@@ -242,7 +247,7 @@ export class ResultSet {
   /** Keeps changes of rows for when these come again. */
   detachEdits(): void {
     const changed = [...(this.editing?.rowChanges.values() ?? [])];
-    this.keyedChanges.push(...changed.filter(({ added }) => !added));
+    for (const change of changed) if (!change.added) this.keepByKey(change);
     if (changed.length > 0) this.editing = undefined;
   }
 
@@ -276,22 +281,29 @@ export class ResultSet {
     await this.stored.showAgain();
   }
 
-  private follow(
-    { changes, deleted, pkValues }: (typeof this.keyedChanges)[number],
-    rows: RowRecord[],
-  ): void {
+  private keepByKey({ changes, deleted, pkValues }: Omit<RowChange, "added">): void {
+    const titled = changes.map(({ field, value }) => {
+      const title = this.columns.find((column) => column.field === field)?.title;
+      return { title, value };
+    });
+    this.keyedChanges.push({ changes: titled, deleted, pkValues });
+  }
+
+  private follow({ changes, deleted, pkValues }: KeyedChange, rows: RowRecord[]): void {
     const keys = this.columns.filter(({ inPK }) => inPK);
     const isMeant = (row: RowRecord) =>
       keys.every((key, index) => areEqualValues(row[key.field], pkValues[index]));
     const rowIndex = this.updatable && keys.length > 0 ? rows.findIndex(isMeant) : -1;
     const row = rows[rowIndex];
-    for (const change of changes) {
-      const { field, value } = change;
-      if (!row) {
-        const text = `The row that this was typed into is no longer shown: ${value}`;
+    for (const { title, value } of changes) {
+      const field = this.columns.find((column) => column.title === title)?.field;
+      if (!row || field === undefined) {
+        const place = row ? "column" : "row";
+        const text = `The ${place} that this was typed into is no longer shown: ${value}`;
         void ui.showWarningMessage(text);
       } else if (!areEqualValues(row[field], value)) {
         if (!isDefaultCellValue(value)) row[field] = value;
+        const change = { field, value };
         this.followEdit((editing) => recordEdit(editing, rowIndex, change, pkValues));
       }
     }

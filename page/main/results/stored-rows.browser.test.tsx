@@ -1,4 +1,5 @@
-import { expect, it } from "vitest";
+import { expect, it, vi } from "vitest";
+import { ApplicationDB } from "../../app";
 import { nextTask } from "../../base";
 import { type RowsView, StoredRows } from "./stored-rows";
 
@@ -39,4 +40,24 @@ it("gives a view all rows in their order, stored ones and those on their way, a 
   expect(late.sizes[0]).toBe(200);
   late.end();
   await stored.remove();
+});
+
+it("keeps the rows itself while there is no storage, and none that they have replaced", async () => {
+  const onLoss = vi.fn();
+  const stored = new StoredRows({ tabId: "tab", resultId: "full" }, { onLoss, onShown: () => {} });
+  stored.add([{ id: 0 }]);
+  await stored.packets();
+  vi.spyOn(ApplicationDB, "loaded", "get").mockImplementation(async () => {
+    throw new Error("The disk is full.");
+  });
+  const packets = [[{ id: 1 }], [{ id: 2 }]];
+  for (const rows of packets) stored.add(rows, rows === packets[0]);
+  const view = vi.fn<RowsView>();
+  stored.attach(view);
+  await expect.poll(() => view.mock.calls.length).toBeGreaterThan(0);
+  expect(await stored.packets()).toEqual(packets);
+  expect(onLoss).toHaveBeenCalled();
+  await stored.remove();
+  expect(await stored.packets()).toEqual([]);
+  vi.restoreAllMocks();
 });

@@ -22,6 +22,14 @@ interface StoredRowsEvents {
   onShown(): void;
 }
 
+/** Where the packets are. Others in their place begin anew, whatever becomes of the former ones. */
+interface KeptPackets {
+  /** How many the storage has, or is about to take. */
+  stored: number;
+  /** Those that the storage has refused, and all behind them. */
+  refused: RowRecord[][];
+}
+
 /** How long the page may be kept from drawing, in milliseconds. */
 const longestWork = 8;
 
@@ -40,8 +48,7 @@ export class StoredRows {
    * the storage, and would wait for them all.
    */
   private first?: RowRecord[][];
-  /** Packets that the storage has refused, and all behind them. */
-  private refused: RowRecord[][] = [];
+  private kept: KeptPackets = { stored: 0, refused: [] };
   private readonly store: ResultStoreName;
 
   constructor(
@@ -114,8 +121,12 @@ export class StoredRows {
   remove(): Promise<void> {
     const { resultId } = this.place;
     this.first = undefined;
-    this.refused = [];
-    return this.inTurn(() => ApplicationDB.removeDataByResultIds(this.store, [resultId]));
+    this.kept.refused = [];
+    return this.inTurn(async () => {
+      if (this.kept.stored === 0) return;
+      // Statements run on a full disk, too. What stays behind goes with the page.
+      await ApplicationDB.removeDataByResultIds(this.store, [resultId]).catch(() => {});
+    });
   }
 
   private show(packets: readonly RowRecord[][], atOnce: number): void {
@@ -160,30 +171,42 @@ export class StoredRows {
 
   private async read(most?: number): Promise<RowRecord[][]> {
     if (this.first) return this.first.slice(0, most);
+    const { refused, stored } = this.kept;
+    if (stored === 0) return refused.slice(0, most);
     const db = await ApplicationDB.db;
     const { resultId } = this.place;
     type Packet = { rows: RowRecord[] };
     const packets = await db.getAllFromIndex<Packet>(this.store, "resultIndex", resultId, most);
-    return [...packets.map(({ rows }) => rows), ...this.refused].slice(0, most);
+    return [...packets.map(({ rows }) => rows), ...refused].slice(0, most);
   }
 
   /** Nobody waits for the storage: it does one thing after the other by itself. */
   private async write(rows: RowRecord[], replace: boolean): Promise<void> {
     const { resultId, tabId } = this.place;
-    const db = await ApplicationDB.db;
     if (replace) {
-      this.refused = [];
+      this.kept = { stored: 0, refused: [] };
       if (this.first) this.first = [];
-      void db.deleteFromIndex(this.store, "resultIndex", [resultId]);
     }
     this.first?.push(rows);
-    if (this.refused.length > 0) {
-      this.refused.push(rows);
+    const { kept } = this;
+    if (kept.refused.length > 0) {
+      kept.refused.push(rows);
       return;
     }
-    db.add(this.store, { tabId, resultId, rows }).catch(() => {
-      this.refused.push(rows);
+    const refuse = () => {
+      kept.refused.push(rows);
       this.events.onLoss();
-    });
+    };
+    try {
+      const db = await ApplicationDB.db;
+      if (replace) db.deleteFromIndex(this.store, "resultIndex", [resultId]).catch(() => {});
+      kept.stored++;
+      db.add(this.store, { tabId, resultId, rows }).catch(() => {
+        kept.stored--;
+        refuse();
+      });
+    } catch {
+      refuse();
+    }
   }
 }

@@ -54,6 +54,14 @@ const ignoreStrayEnter = (event: Event) => {
   if (isStray) event.preventDefault();
 };
 
+/** Held down, the keys that run a text would run it again and again. */
+const ignoreHeldEnter = (event: Event) => {
+  const { altKey, ctrlKey, key, metaKey, repeat, shiftKey } = event as globalThis.KeyboardEvent;
+  if (!repeat || key !== "Enter" || !(altKey || ctrlKey || metaKey || shiftKey)) return;
+  event.preventDefault();
+  event.stopPropagation();
+};
+
 interface DocumentModuleState {
   hasSideBar: boolean;
   sideBarWidth: number;
@@ -111,6 +119,8 @@ export class DocumentModule extends Component<
     let isReady = false;
     this.lifetime.listen(window, "resize", this.handleResize);
     this.lifetime.listen(window, "keydown", ignoreStrayEnter);
+    // Before the editor, which has keys of its own.
+    this.lifetime.listen(window, "keydown", ignoreHeldEnter, { capture: true });
     this.lifetime.own(
       () => void connectionsDataModel.closeAllConnections(),
       () => void this.workplace.end(),

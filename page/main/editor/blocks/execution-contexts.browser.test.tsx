@@ -109,3 +109,25 @@ it("keeps blocks and statements where they belong in random edits with undo", as
   }
   end();
 });
+
+it("marks what has failed, and no other text that stands there by then", async () => {
+  const { contexts, end, model } = createNotebook("SELECT 1;\nSELECT a;");
+  const block = contexts.content[0] as SQLExecutionContext;
+  const marked = () =>
+    model
+      .getAllDecorations()
+      .filter(({ options }) => options.inlineClassName === "executionError")
+      .map(({ range }) => model.getValueInRange(range));
+  const [, failing] = await block.getExecutableStatements();
+  edit(model, [1, 1, 1, 1], "SELECT 0;\n");
+  edit(model, [3, 10, 3, 10], "\nSELECT 3;");
+  await block.splittingDone();
+  block.markExecutionError(failing.index);
+  expect(marked()).toEqual(["SELECT a"]);
+
+  block.clearExecutionErrors();
+  edit(model, [3, 8, 3, 9], "b");
+  block.markExecutionError(failing.index);
+  expect(marked()).toEqual([]);
+  end();
+});

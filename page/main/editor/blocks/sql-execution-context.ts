@@ -48,8 +48,8 @@ export class SQLExecutionContext extends ExecutionContext {
   /** What was selected in the block when its run was asked for. */
   selection?: Span;
   private live?: LiveStatements;
-  /** As they were when their texts were taken: a run reports by index, and the user types on. */
-  private taken: readonly Statement[] = [];
+  /** What a run has taken: it reports by the index that they had, and the user types on. */
+  private taken = new Map<number, { statement: Statement; text: string }>();
   private runtimeError?: RuntimeErrorData;
   private runtimeMarks: string[] = [];
 
@@ -129,8 +129,7 @@ export class SQLExecutionContext extends ExecutionContext {
   /** Those to run: all, or what the selection touches. */
   async getExecutableStatements(): Promise<StatementText[]> {
     await this.splittingDone();
-    this.taken = [...this.statements];
-    return statementsToRun(this.statements, this.selection).map(this.textOf);
+    return this.take(statementsToRun(this.statements, this.selection));
   }
 
   /** The statement that is meant at a position of the block. */
@@ -139,9 +138,8 @@ export class SQLExecutionContext extends ExecutionContext {
     const start = this.getOffsetAt({ ...position, column: 1 });
     const length = this.getOffsetAt({ ...position, column: Number.MAX_SAFE_INTEGER }) - start;
     await this.splittingDone();
-    this.taken = [...this.statements];
     const chosen = statementAtCaret(this.statements, offset, { start, length });
-    return chosen && this.textOf(chosen);
+    return this.take(chosen ? [chosen] : []).at(0);
   }
 
   /**
@@ -183,8 +181,14 @@ export class SQLExecutionContext extends ExecutionContext {
   }
 
   markExecutionError(index: number): void {
-    const statement = this.taken[index];
-    if (statement) this.live?.markFailed(statement);
+    const { live, statements, taken } = this;
+    const { statement, text } = taken.get(index) ?? {};
+    const now = statement ? statements.indexOf(statement) : -1;
+    if (!live || !statement || now < 0) return;
+    const start = live.list.startOf(now);
+    const present = this.textOf({ index: now, start, length: statement.length });
+    // Another text may stand there by now, which has not failed.
+    if (present.text.startsWith(text!)) live.markFailed(statement);
   }
 
   clearExecutionErrors(): void {
@@ -203,6 +207,15 @@ export class SQLExecutionContext extends ExecutionContext {
 
   getRuntimeErrorData(): RuntimeErrorData | undefined {
     return this.runtimeError;
+  }
+
+  private take(chosen: ChosenStatement[]): StatementText[] {
+    const texts = chosen.map(this.textOf);
+    const { statements } = this;
+    this.taken = new Map(
+      texts.map(({ index, text }) => [index, { statement: statements[index], text }]),
+    );
+    return texts;
   }
 
   private readonly textOf = ({ index, length, start }: ChosenStatement): StatementText => {

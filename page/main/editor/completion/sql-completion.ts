@@ -7,6 +7,7 @@ import { askLanguageWorker } from "../services/worker-requests";
 import type { DynamicSymbolTable } from "../symbols/dynamic-symbol-table";
 import { globalSymbols } from "../symbols/global-symbols";
 import { type Suggestion, suggestFunction, suggestKeyword, suggestName } from "./completion-items";
+import { meantKeyword } from "./usual-words";
 
 type DatabaseObjects = CompletionRecord["dbObjects"][number];
 
@@ -79,10 +80,16 @@ async function collectSuggestions(
     (await names.suggest(objects)).map((each) => {
       return objects.kind === meant ? { ...each, preselect: true } : each;
     });
-  const meantWord = dbObjects.length === 0 ? meantKeyword(keywords) : undefined;
+  // From anywhere within a long value, the search would read on to its end.
+  const typed = /(?<!\w)\w*$/.exec(textBefore)![0];
+  const meantWord = typed || dbObjects.length === 0 ? meantKeyword(keywords, typed) : undefined;
   const suggestWord = (keyword: string) => {
     const suggestion = suggestKeyword(keyword, upperCase);
-    return keyword === meantWord ? { ...suggestion, preselect: true } : suggestion;
+    if (keyword !== meantWord) return suggestion;
+    // Behind INSERT, a small "i" begins INTO before it begins any table.
+    const isWrittenSmall = meant === Table && typed !== typed.toUpperCase();
+    const filterText = isWrittenSmall ? keyword.toLowerCase() : suggestion.filterText;
+    return { ...suggestion, filterText, preselect: true };
   };
   const found = [
     // Between quotes a name can stand, and nothing else.
@@ -100,12 +107,6 @@ function meantKind(dbObjects: readonly DatabaseObjects[]): CompletionKind | unde
   if (kinds.has(Column)) return Column;
   // Where functions can stand, a table only begins the name of a column.
   return kinds.has(SystemFunction) ? undefined : Table;
-}
-
-/** SHOW TABLES and VALUES are written every day, but TABLE STATUS and VALUE come before them. */
-function meantKeyword(keywords: readonly string[]): string | undefined {
-  if (keywords.includes("VALUE")) return "VALUES";
-  return keywords.includes("TABLE") ? undefined : "TABLES";
 }
 
 /** Where a system variable is named without "@@": in "@@global.autocommit" and "SET GLOBAL autocommit". */

@@ -3,14 +3,14 @@ import { expect, it } from "vitest";
 import type { ExecutionContext } from "../blocks/execution-context";
 import { ResultZones, type ZoneSurface } from "./result-zone";
 
-it("lets the rows of results go that were in view longest ago, but for those at work", () => {
+function showResults(count: number, rowCount: number) {
   const shown: editor.IViewZone[] = [];
   const accessor = { addZone: (zone: editor.IViewZone) => String(shown.push(zone)) };
   const surface = {
     changeViewZones: (change) => change(accessor as editor.IViewZoneChangeAccessor),
   } as ZoneSurface;
-  const rows = Array.from({ length: 100_000 });
-  const blocks = Array.from({ length: 5 }, () => {
+  const rows = Array.from({ length: rowCount });
+  const blocks = Array.from({ length: count }, () => {
     const data = { sets: [{ rows: [] as unknown[], editing: undefined as unknown }], output: [] };
     return { endLine: 1, presentation: { data, sets: data.sets } };
   });
@@ -27,7 +27,11 @@ it("lets the rows of results go that were in view longest ago, but for those at 
       onDomNodeTop!(0);
     }
   };
+  return { blocks, drawn, scrollTo };
+}
 
+it("lets the rows of results go that were in view longest ago, but for those at work", () => {
+  const { blocks, drawn, scrollTo } = showResults(5, 100_000);
   expect(drawn()).toEqual([]);
   for (const index of [0, 1, 2, 3]) scrollTo(index);
   expect(drawn()).toEqual([1, 2, 3]);
@@ -37,4 +41,11 @@ it("lets the rows of results go that were in view longest ago, but for those at 
   blocks[1].presentation.sets[0].editing = undefined;
   scrollTo(0);
   expect(drawn()).toEqual([0, 2, 3, 4]);
+});
+
+it("draws only the last ones of many small results", () => {
+  const { drawn, scrollTo } = showResults(50, 5);
+  for (let index = 0; index < 50; index++) scrollTo(index);
+  expect(drawn()).toContain(40);
+  expect(drawn()).not.toContain(10);
 });

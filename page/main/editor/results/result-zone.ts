@@ -26,6 +26,8 @@ const margins = 4 + gap;
 
 /** So many rows stay in memory for results out of view: who scrolls a little finds them as they were. */
 const rowsOutOfView = 200_000;
+/** Even a small result takes its time whenever the page is drawn: it counts as so many rows. */
+const smallResult = 10_000;
 
 /** The place below a block in the editor. It is free as long as there is no result. */
 class BlockZone {
@@ -57,6 +59,21 @@ class BlockZone {
     this.zone.afterLineNumber = this.block.endLine;
     zones.layoutZone(this.id);
   }
+}
+
+/** Whether the wheel still moves something below the pointer. Otherwise it is meant for the editor. */
+function scrollsWithin(area: Element, { deltaX, deltaY, target }: WheelEvent): boolean {
+  for (let one = target as Element | null; one && one !== area; one = one.parentElement) {
+    const { overflowX, overflowY } = getComputedStyle(one);
+    const down = one.scrollHeight - one.clientHeight - one.scrollTop;
+    const right = one.scrollWidth - one.clientWidth - one.scrollLeft;
+    const [overflow, room] =
+      Math.abs(deltaY) >= Math.abs(deltaX)
+        ? [overflowY, deltaY < 0 ? one.scrollTop : down]
+        : [overflowX, deltaX < 0 ? one.scrollLeft : right];
+    if (/auto|scroll/.test(overflow) && room >= 1) return true;
+  }
+  return false;
 }
 
 /** Where the result of a block is drawn. */
@@ -91,7 +108,9 @@ export class ResultZone extends BlockZone {
     // The editor looks here for what its keys mean, and finds nothing: no key in the zone is one of
     // its commands. The keys themselves go on to the window, where the menu bar hears them.
     domNode.setAttribute("data-keybinding-context", "-1");
-    domNode.addEventListener("wheel", (event) => event.stopPropagation(), { passive: true });
+    const keepWheel = (event: WheelEvent) =>
+      scrollsWithin(domNode, event) && event.stopPropagation();
+    domNode.addEventListener("wheel", keepWheel, { passive: true });
     const marginDomNode = document.createElement("div");
     marginDomNode.className = `zoneMargin ${block.language}`;
     this.contentHeight = block.presentation.contentHeight;
@@ -279,8 +298,9 @@ export class ResultZones {
   private letRowsGo(): void {
     let room = rowsOutOfView;
     for (const zone of [...this.seen].reverse()) {
-      if (!zone.isInView) room -= zone.rowCount;
-      if (room >= 0 || zone.rowCount === 0 || zone.isInView || zone.isInUse) continue;
+      if (zone.isInView || zone.rowCount === 0) continue;
+      room -= Math.max(zone.rowCount, smallResult);
+      if (room >= 0 || zone.isInUse) continue;
       zone.isDrawn = false;
       this.seen.delete(zone);
       this.onDrawnChange();

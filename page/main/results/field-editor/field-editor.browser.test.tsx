@@ -36,6 +36,8 @@ it("keeps the line breaks of a text whose other lines are changed, in whichever 
   const { result } = await open(DataType.Json, btoa("[1,\r\n2]"));
   await page.getByRole("tab", { name: "JSON" }).click();
   await page.getByRole("textbox").fill("[1,\n3]");
+  await page.getByRole("tab", { name: "Binary" }).click();
+  await expect.element(page.getByText("[1,..3]")).toBeVisible();
   await page.getByRole("button", { name: "OK" }).click();
   expect(await result).toEqual({ dataType: DataType.Json, value: btoa("[1,\r\n3]") });
 });

@@ -45,15 +45,20 @@ export class FieldEditor extends AwaitableValueEditDialog {
 
   override async show(request: DialogRequest): Promise<FieldValue | DialogResponseClosure> {
     const field = request.parameters as unknown as FieldValue;
-    const { text: former, unchangeable } = textOf(field);
-    const { closure, values } = await this.doShow(() => this.dialogValues(field), {
+    // Once: long values take their time.
+    const bytes = base64ToBytes(field.value ?? "");
+    const shown = textOf(bytes);
+    const bytesOf = (typed: string) =>
+      typed === shown.text
+        ? bytes
+        : new TextEncoder().encode(withFormerLineBreaks(typed, shown.text));
+    const { closure, values } = await this.doShow(() => this.dialogValues(field, bytesOf, shown), {
       title: "Database Field Editor",
     });
     if (closure !== DialogResponseClosure.Accept) return DialogResponseClosure.Cancel;
     const text = typedText(values);
-    if (unchangeable || text === former) return field;
-    const bytes = new TextEncoder().encode(withFormerLineBreaks(text, former));
-    return { ...field, value: bufferToBase64(bytes) };
+    if (shown.unchangeable || text === shown.text) return field;
+    return { ...field, value: bufferToBase64(bytesOf(text)) };
   }
 
   protected override validateInput(_closing: boolean, values: DialogValues): DialogValidation {
@@ -62,9 +67,12 @@ export class FieldEditor extends AwaitableValueEditDialog {
     return { messages: isWhole ? {} : { text: "The text holds half a character." } };
   }
 
-  private dialogValues(field: FieldValue): DialogValues {
-    const { dataType, isReadOnly, value = "" } = field;
-    const { text, unchangeable } = textOf(field);
+  private dialogValues(
+    { dataType, isReadOnly, value = "" }: FieldValue,
+    bytesOf: (typed: string) => Uint8Array<ArrayBuffer>,
+    { text, unchangeable }: ShownText,
+  ): DialogValues {
+    let latest = text;
     const textValue = (twin: string): DialogValue => ({
       type: "text",
       caption: "Value",
@@ -73,9 +81,11 @@ export class FieldEditor extends AwaitableValueEditDialog {
       value: unchangeable ? text.slice(0, enoughToSee).toWellFormed() : text,
       options: unchangeable || isReadOnly ? [CommonDialogValueOption.ReadOnly] : [],
       description: unchangeable,
-      onChange: (typed, dialog) => dialog.updateInputValue(typed, twin),
+      onChange: (typed, dialog) => {
+        latest = typed;
+        dialog.updateInputValue(typed, twin);
+      },
     });
-    const bytes = base64ToBytes(value).buffer;
     const sections: [string, DialogSection][] = [
       ["textSection", section("Text", { text: textValue("json") })],
       [
@@ -83,7 +93,9 @@ export class FieldEditor extends AwaitableValueEditDialog {
         section("Binary", {
           bytes: {
             type: "custom",
-            component: <HexEditor value={bytes} grouping={HexGrouping.Byte} />,
+            component: () => (
+              <HexEditor value={bytesOf(latest).buffer} grouping={HexGrouping.Byte} />
+            ),
           },
         }),
       ],
@@ -109,8 +121,12 @@ const typedText = ({ sections }: DialogValues) =>
   (sections.get("textSection")?.values.text.value ?? "") as string;
 
 /** The value as text, and why it cannot be changed as such. */
-function textOf({ value = "" }: FieldValue): { text: string; unchangeable?: string } {
-  const bytes = base64ToBytes(value);
+interface ShownText {
+  text: string;
+  unchangeable?: string;
+}
+
+function textOf(bytes: Uint8Array): ShownText {
   try {
     const text = new TextDecoder("utf-8", exactly).decode(bytes);
     return { text, unchangeable: isLongText(text, longestText) ? tooLong : undefined };

@@ -1,4 +1,4 @@
-import type { ChangeEvent, KeyboardEvent, ReactNode, RefObject } from "react";
+import type { ClipboardEvent, KeyboardEvent, ReactNode, RefObject, SyntheticEvent } from "react";
 import { createRef } from "react";
 import { type DateTimeInputType, KeyboardKeys } from "../../../base";
 import { ComponentBase, type ComponentProperties } from "../../../controls";
@@ -10,7 +10,7 @@ export interface DateTimeProperties extends ComponentProperties {
   spellCheck?: boolean;
   innerRef?: RefObject<HTMLInputElement | null>;
 
-  onChange?(event: ChangeEvent<HTMLInputElement>, props: Readonly<DateTimeProperties>): void;
+  onChange?(event: SyntheticEvent, props: Readonly<DateTimeProperties>): void;
   onConfirm?(event: KeyboardEvent, props: Readonly<DateTimeProperties>): void;
   onCancel?(event: KeyboardEvent, props: Readonly<DateTimeProperties>): void;
 }
@@ -20,9 +20,18 @@ const last: Partial<Record<DateTimeInputType, string>> = {
   "datetime-local": "9999-12-31T23:59:59",
 };
 
-/** A field for a date, a time or both. */
+/** A day as it stands in databases, and perhaps a time. */
+const written = /(\d{4}-\d\d-\d\d)(?:[ T](\d\d:\d\d(?::\d\d)?))?$/;
+/** The beginning of such a time. */
+const timeBegins = /\d{4}-\d\d-\d\d[ T][\d:]*$/;
+
+/**
+ * A field for a date, a time or both. The browser fills its parts in the order of the user's language; a
+ * text that begins with the year is taken as it is.
+ */
 export class DateTime extends ComponentBase<DateTimeProperties> {
   private readonly ownRef = createRef<HTMLInputElement>();
+  private typed = "";
 
   constructor(props: DateTimeProperties) {
     super(props);
@@ -56,6 +65,7 @@ export class DateTime extends ComponentBase<DateTimeProperties> {
         spellCheck={spellCheck}
         onChange={this.handleChange}
         onKeyDown={this.handleKeyDown}
+        onPaste={this.handlePaste}
         {...this.unhandledProperties}
       />
     );
@@ -65,12 +75,27 @@ export class DateTime extends ComponentBase<DateTimeProperties> {
     return this.props.innerRef ?? this.ownRef;
   }
 
-  private readonly handleChange = (event: ChangeEvent<HTMLInputElement>): void =>
-    this.props.onChange?.(event, { ...this.props, value: event.target.value });
+  private readonly handleChange = (event: SyntheticEvent<HTMLInputElement>): void =>
+    this.props.onChange?.(event, { ...this.props, value: event.currentTarget.value });
+
+  private readonly handlePaste = (event: ClipboardEvent): void =>
+    this.takeWritten(event, event.clipboardData.getData("text").trim());
+
+  private takeWritten(event: SyntheticEvent, text: string): void {
+    const { type } = this.props;
+    const [, day, time = "00:00"] = written.exec(text) ?? [];
+    const value = type === "date" ? day : day && `${day}T${time}`;
+    if (type === "time" || !value || !DateTime.canShow(type, value)) return;
+    event.preventDefault();
+    this.props.onChange?.(event, { ...this.props, value });
+  }
 
   private readonly handleKeyDown = (event: KeyboardEvent<HTMLInputElement>): void => {
     const { onCancel, onConfirm } = this.props;
     const current = { ...this.props, value: event.currentTarget.value };
+    this.typed = /^[-\d: T]$/.test(event.key) ? this.typed + event.key : "";
+    if (timeBegins.test(this.typed)) event.preventDefault();
+    this.takeWritten(event, this.typed);
     if (event.key === KeyboardKeys.Enter) onConfirm?.(event, current);
     if (event.key === KeyboardKeys.Escape) onCancel?.(event, this.props);
   };

@@ -298,6 +298,9 @@ export class ResultView extends Component<ResultViewProperties> {
     const { fontFamily, fontSize } = getComputedStyle(drawn[0].getElement());
     const ruler = document.createElement("canvas").getContext("2d")!;
     ruler.font = `${fontSize} ${fontFamily}`;
+    // Each width alone would lay out all columns anew.
+    const table = drawn[0].getTable();
+    table.blockRedraw();
     for (const column of drawn) {
       const text = longest.get(column.getField());
       if (text === undefined) continue;
@@ -305,6 +308,7 @@ export class ResultView extends Component<ResultViewProperties> {
       const wanted = Math.min(Math.ceil(width) + cellPadding, widestValues);
       if (wanted > column.getWidth()) column.setWidth(wanted);
     }
+    table.restoreRedraw();
   }
 
   private recordEdit(cell: CellComponent, value: unknown, previous: unknown): void {

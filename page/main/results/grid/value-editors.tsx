@@ -23,7 +23,7 @@ export function valueEditor(kind: ColumnKind, view: EditorView): ReactNode {
         aria-label={name}
         type={moment}
         value={text.replace(" ", "T")}
-        onChange={({ target }) => change(target.value)}
+        onChange={(_event, { value: typed = "" }) => change(typed)}
         onConfirm={() => accept()}
         onCancel={cancel}
       />

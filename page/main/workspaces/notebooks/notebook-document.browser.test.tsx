@@ -25,6 +25,12 @@ it("recalls what has run, and then what was being written", async () => {
   expect(code()).toBe("SELECT 1;");
   await notebook.history.navigate(false);
   expect(code()).toBe("SELECT 2");
+  // What another block was before is no command for this one.
+  await notebook.history.navigate(true);
+  notebook.editor.current!.prepareNextExecutionBlock(0);
+  await userEvent.keyboard("SELECT 3");
+  await notebook.history.navigate(false);
+  expect(code()).toBe("SELECT 3");
   await unmount();
   await notebook.end();
   await connection.close();

@@ -171,12 +171,17 @@ export class NotebookDocument extends EditorDocument {
     const { code, language } = block;
     const replace = async (recalled: RecalledCode) => {
       const editor = this.editor.current;
-      if (!editor || this.currentBlock !== block || block.code !== code) return false;
-      await editor.switchCurrentLanguage(recalled.language);
+      const isMeant = () => this.currentBlock === block && block.code === code;
+      if (!editor || !isMeant()) return false;
+      if (recalled.language !== language) {
+        // Results go with their language.
+        if (!(await this.mayLeave(block)) || !isMeant()) return false;
+        await editor.switchCurrentLanguage(recalled.language);
+      }
       const range = editor.currentBlock?.fullRange;
       if (range) editor.backend?.executeEdits("history", [{ range, text: recalled.code }]);
       return true;
     };
-    return { code, language, replace };
+    return { block, code, language, replace };
   };
 }

@@ -23,6 +23,7 @@ export function Notebook({
     <EditorView
       document={document}
       onContextLanguageChange={(_block, language) => {
+        document.noteChange();
         if (language === "text") Chat.of(document.page).show(true);
       }}
       lineDecorationsWidth={28}

@@ -9,6 +9,8 @@ export interface RecalledCode {
 
 /** A block as it stood when somebody asked for another command in its place. */
 export interface CodeInHand extends RecalledCode {
+  /** Tells it from other blocks. */
+  block: object;
   /** False when somebody has gone on writing, there or elsewhere. */
   replace(code: RecalledCode): Promise<boolean>;
 }
@@ -18,6 +20,8 @@ export class CommandHistory implements DocumentHistory {
   private length = 0;
   /** 0 is the block as the user left it, 1 the newest command. */
   private position = 0;
+  /** For which block the position counts. */
+  private block?: object;
   private unsaved: RecalledCode = { code: "", language: "sql" };
 
   constructor(
@@ -54,9 +58,11 @@ export class CommandHistory implements DocumentHistory {
   }
 
   async navigate(backwards: boolean): Promise<void> {
-    if (!(backwards ? this.canGoBack : this.canGoForward)) return;
     const block = this.current();
     if (!block) return;
+    if (block.block !== this.block) this.position = 0;
+    this.block = block.block;
+    if (!(backwards ? this.canGoBack : this.canGoForward)) return this.onChange();
     const { backend, details } = this.connection;
     if (this.position === 0) this.unsaved = { code: block.code, language: block.language };
     this.position += backwards ? 1 : -1;
@@ -69,7 +75,11 @@ export class CommandHistory implements DocumentHistory {
       if (position !== this.position) return;
       recalled = { code: String(entry.code), language: String(entry.languageId) };
     }
-    if (await block.replace(recalled)) return;
+    if (await block.replace(recalled)) {
+      // Another language makes another one of it.
+      this.block = this.current()?.block;
+      return;
+    }
     this.position = 0;
     this.onChange();
   }
