@@ -15,6 +15,9 @@ import { delimiter, dirname, join } from "node:path";
 if (!import.meta.dirname) fail(`Node.js 20.19 or later is needed; this is ${process.version}.`);
 const root = join(import.meta.dirname, "..");
 
+// "npx -p node@latest npm test" would else have each npx further on look for that package alone.
+delete process.env.npm_config_package;
+
 /**
  * The sandbox is a package of its own; without it only root can start the browser on some machines.
  * The font stands in for the one that the themes ask for; what a bare Debian has is much wider.
@@ -124,14 +127,16 @@ function hasLockedPackages() {
 
 function installFromLock() {
   const node = dirname(dirname(process.execPath));
-  const hasHeaders = existsSync(join(node, "include", "node", "node.h"));
+  // Node.js from npm keeps its headers in a package of its own.
+  const places = [node, join(node, "node_modules", `node-${process.platform}-${process.arch}`)];
+  const headers = places.find((place) => existsSync(join(place, "include", "node", "node.h")));
   return run("npm", ["ci", "--loglevel=error"], {
     PLAYWRIGHT_SKIP_BROWSER_DOWNLOAD: "1",
     // Whatever the user's own settings say.
     npm_config_ignore_scripts: "false",
     npm_config_include: "dev",
     // The compiler would else have them fetched.
-    ...(hasHeaders ? { npm_config_nodedir: node } : {}),
+    ...(headers ? { npm_config_nodedir: headers } : {}),
   });
 }
 
