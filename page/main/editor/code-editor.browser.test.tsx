@@ -211,6 +211,16 @@ it("shows the result of a block at the end of the view that one stays in", async
   await end();
 });
 
+it("stays where it is when the browser brings something at its side into sight", async () => {
+  const { end } = await showEditor(createNotebook(`SELECT '${"long ".repeat(500)}';`));
+  for (const name of [".overflow-guard", ".editor-scrollable"]) {
+    const part = document.querySelector(name)!;
+    part.scrollLeft = 100;
+    await expect.poll(() => part.scrollLeft).toBe(0);
+  }
+  await end();
+});
+
 it.each([
   [2, true],
   [99, false],

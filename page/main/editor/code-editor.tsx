@@ -80,6 +80,15 @@ const ownProperties = [
   "suggest",
 ] as const;
 
+/**
+ * The browser brings whatever gets the focus into sight, and moves parts of the component for that. Those
+ * that have gone up or down the component puts back itself, but not those that have gone aside.
+ */
+const keepInPlace = ({ target }: Event) => {
+  const part = target as Element;
+  if (part.matches(".overflow-guard, .editor-scrollable, .lines-content")) part.scrollLeft = 0;
+};
+
 /** Shows the text of a document, with the results of its blocks between them. */
 export class CodeEditor extends ComponentBase<CodeEditorProperties> {
   /** The editor component, while this one is mounted. */
@@ -151,6 +160,7 @@ export class CodeEditor extends ComponentBase<CodeEditorProperties> {
       },
       requisitions.register("settingsChanged", this.followSettings),
     );
+    this.lifetime.listen(this.hostRef.current!, "scroll", keepInPlace, { capture: true });
     this.followHistory(component);
     for (const { code, path } of extraLibs) this.addOrUpdateExtraLib(code, path);
     this.show();

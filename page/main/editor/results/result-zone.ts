@@ -202,10 +202,10 @@ export class ResultZone extends BlockZone {
   private updateHeight(): void {
     const { surface, zone } = this;
     const growth = this.height - zone.heightInPx;
-    if (growth === 0) return;
     const { maximizedResult } = this.block.presentation;
     const isMaximizedNow = maximizedResult && !this.wasMaximized;
     this.wasMaximized = maximizedResult;
+    if (growth === 0 && !isMaximizedNow) return;
     const top = surface.getTopForLineNumber(zone.afterLineNumber);
     const isAbove = top < surface.getScrollTop();
     zone.heightInPx += growth;
