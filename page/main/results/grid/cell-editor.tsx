@@ -161,14 +161,15 @@ export class CellEditor {
     if (!edit) return true;
     const { cell, firstText, host, isTouched, previous, text } = edit;
     // A date of which only some parts are typed is no text yet: its field tells of no change.
-    const isUnfinished = host.querySelector("input")?.validity.badInput;
+    const { badInput, customError } = host.querySelector("input")?.validity ?? {};
+    const isUnfinished = badInput || customError;
     // Between its texts an input method leaves nothing, as it does when it is given up.
     if (edit.isComposed && !text && !isConfirmed) isAccepted = false;
     let accepted: { value: unknown } | undefined;
     // Who confirms means what stands there, an empty text in place of NULL for example.
     if (isAccepted && (isUnfinished || text !== firstText || (isTouched && isConfirmed))) {
       try {
-        if (isUnfinished) throw new Error("Parts of the date or time are missing.");
+        if (isUnfinished) throw new Error("Parts of the date or time are missing or wrong.");
         const value = this.cells.read(text, cell);
         if (!this.cells.isSame(value, cell)) accepted = { value };
       } catch (error) {

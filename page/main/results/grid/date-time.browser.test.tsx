@@ -8,20 +8,41 @@ import { DateTime } from "./date-time";
 function Field({ type, start }: { type: DateTimeInputType; start: string }) {
   const [value, setValue] = useState<string | undefined>(start);
   const change = (_: unknown, { value: changed }: { value?: string }) => setValue(changed);
-  return <DateTime aria-label="Moment" autoFocus type={type} value={value} onChange={change} />;
+  return (
+    <>
+      <DateTime aria-label="Moment" autoFocus type={type} value={value} onChange={change} />
+      {JSON.stringify(value)}
+    </>
+  );
 }
 
-const { Date: day, DateTime: moment } = DateTimeInputType;
+const { Date: day, DateTime: moment, Time: time } = DateTimeInputType;
 
 it.each([
   [day, "2024-05-01", "2031-12-24", "2031-12-24"],
-  [day, "", "2031-12-24", "2031-12-24"],
+  [day, "", "2031/12/24", "2031-12-24"],
+  [day, "2024-05-01", "2031.1.5", "2031-01-05"],
+  [day, "2024-05-01", "203{Backspace}31-12-23{Backspace}4", "2031-12-24"],
   [day, "2024-05-01", "12242031", "2031-12-24"],
-  [moment, "2024-05-01T08:00", "2031-12-24 10:15", "2031-12-24T10:15"],
-  [moment, "2024-05-01T08:00", "2031-12-24 10:15:30", "2031-12-24T10:15:30"],
-])("a field for a %s with %s takes %s", async (type, start, typed, value) => {
+  [day, "2024-05-01", "2031-02-30", ""],
+  [moment, "2024-05-01T08:00", "2031-12-24 9{Shift>}:{/Shift}15", "2031-12-24T09:15"],
+  [moment, "2024-05-01T08:00", "2031-12-24", "2031-12-24T00:00"],
+  [moment, "", "2031-12-24 10:15:30.123456", "2031-12-24T10:15:30.123456"],
+  [time, "08:00", "09:30:00A", "09:30:00"],
+  [time, "08:00", "30:15:00", "30:15:00"],
+  [time, "08:00", "-01:30", "-01:30"],
+])("a field for a %s with %s takes %s as %s", async (type, start, typed, value) => {
   const { unmount } = await render(<Field type={type} start={start} />);
   await userEvent.keyboard(typed);
-  await expect.element(page.getByLabelText("Moment")).toHaveValue(value);
+  await expect.element(page.getByText(`"${value}"`)).toBeVisible();
   await unmount();
+});
+
+it("takes a pasted text as it is", async () => {
+  await render(<Field type={moment} start="" />);
+  const clipboardData = new DataTransfer();
+  clipboardData.setData("text", " 2031-12-24 10:15\n");
+  const paste = new ClipboardEvent("paste", { clipboardData, bubbles: true, cancelable: true });
+  document.activeElement!.dispatchEvent(paste);
+  await expect.element(page.getByText('"2031-12-24T10:15"')).toBeVisible();
 });

@@ -20,16 +20,26 @@ const last: Partial<Record<DateTimeInputType, string>> = {
   "datetime-local": "9999-12-31T23:59:59",
 };
 
-/** A day as it stands in databases, and perhaps a time. */
-const written = /(\d{4}-\d\d-\d\d)(?:[ T](\d\d:\d\d(?::\d\d)?))?$/;
-/** The beginning of such a time. */
-const timeBegins = /\d{4}-\d\d-\d\d[ T][\d:]*$/;
+/** The keys that make clear that a text is being typed which the parts of the field would take for another. */
+const beginnings: Partial<Record<DateTimeInputType, RegExp>> = {
+  date: /^\d{4}[-/.]$/,
+  "datetime-local": /^\d{4}[-/.]$/,
+  // As a span of time it can be longer than a day, and negative.
+  time: /^(-|(2[4-9]|[3-9]\d|\d{3,}):)$/,
+};
+
+interface DateTimeState {
+  /** In place of the parts. */
+  written?: string;
+}
 
 /**
- * A field for a date, a time or both. The browser fills its parts in the order of the user's language; a
- * text that begins with the year is taken as it is.
+ * A field for a date, a time or both. The browser gives it parts in the order of the user's language. A
+ * text that begins with the year, as databases write it, is taken as it is.
  */
-export class DateTime extends ComponentBase<DateTimeProperties> {
+export class DateTime extends ComponentBase<DateTimeProperties, DateTimeState> {
+  override state: DateTimeState = {};
+
   private readonly ownRef = createRef<HTMLInputElement>();
   private typed = "";
 
@@ -53,19 +63,23 @@ export class DateTime extends ComponentBase<DateTimeProperties> {
 
   override render(): ReactNode {
     const { spellCheck = true, type, value } = this.props;
+    const { written } = this.state;
     return (
       <input
         ref={this.inputRef}
-        type={type}
+        // The same element, so that the focus stays.
+        type={written === undefined ? type : "text"}
         // With seconds, and no more than four digits for the year.
         step={1}
         max={last[type]}
         className={this.getEffectiveClassNames(["dateTime"])}
-        value={value}
+        value={written ?? value}
         spellCheck={spellCheck}
         onChange={this.handleChange}
         onKeyDown={this.handleKeyDown}
+        onKeyPress={this.handleKeyPress}
         onPaste={this.handlePaste}
+        onPointerDown={this.forgetTyped}
         {...this.unhandledProperties}
       />
     );
@@ -75,28 +89,68 @@ export class DateTime extends ComponentBase<DateTimeProperties> {
     return this.props.innerRef ?? this.ownRef;
   }
 
-  private readonly handleChange = (event: SyntheticEvent<HTMLInputElement>): void =>
-    this.props.onChange?.(event, { ...this.props, value: event.currentTarget.value });
+  private readonly handleChange = (event: SyntheticEvent<HTMLInputElement>): void => {
+    const { value } = event.currentTarget;
+    if (this.state.written === undefined) {
+      this.props.onChange?.(event, { ...this.props, value });
+      return;
+    }
+    // Whoever looks at the text itself would see it with its own separators.
+    event.stopPropagation();
+    this.write(event, value);
+  };
 
-  private readonly handlePaste = (event: ClipboardEvent): void =>
-    this.takeWritten(event, event.clipboardData.getData("text").trim());
-
-  private takeWritten(event: SyntheticEvent, text: string): void {
-    const { type } = this.props;
-    const [, day, time = "00:00"] = written.exec(text) ?? [];
-    const value = type === "date" ? day : day && `${day}T${time}`;
-    if (type === "time" || !value || !DateTime.canShow(type, value)) return;
-    event.preventDefault();
-    this.props.onChange?.(event, { ...this.props, value });
+  private write(event: SyntheticEvent<HTMLInputElement>, written: string): void {
+    const value = momentOf(written, this.props.type);
+    event.currentTarget.setCustomValidity(value === undefined ? "incomplete" : "");
+    this.setState({ written });
+    this.props.onChange?.(event, { ...this.props, value: value ?? "" });
   }
+
+  private readonly handlePaste = (event: ClipboardEvent<HTMLInputElement>): void => {
+    const text = event.clipboardData.getData("text").trim();
+    if (this.state.written !== undefined || !momentOf(text, this.props.type)) return;
+    event.preventDefault();
+    this.write(event, text);
+  };
+
+  /** Also the key that has opened the field: it went down elsewhere. */
+  private readonly handleKeyPress = (event: KeyboardEvent<HTMLInputElement>): void => {
+    this.typed += event.key;
+    if (this.state.written !== undefined || !beginnings[this.props.type]?.test(this.typed)) return;
+    event.preventDefault();
+    this.write(event, this.typed);
+  };
 
   private readonly handleKeyDown = (event: KeyboardEvent<HTMLInputElement>): void => {
     const { onCancel, onConfirm } = this.props;
     const current = { ...this.props, value: event.currentTarget.value };
-    this.typed = /^[-\d: T]$/.test(event.key) ? this.typed + event.key : "";
-    if (timeBegins.test(this.typed)) event.preventDefault();
-    this.takeWritten(event, this.typed);
+    if (event.key === "Backspace") this.typed = this.typed.slice(0, -1);
+    // They lead to other parts.
+    else if (/^(Arrow|Tab)/.test(event.key)) this.forgetTyped();
+    // The browser would select the texts around the parts.
+    const isSelectAll = (event.ctrlKey || event.metaKey) && event.key === KeyboardKeys.A;
+    if (isSelectAll && this.state.written === undefined) event.preventDefault();
     if (event.key === KeyboardKeys.Enter) onConfirm?.(event, current);
     if (event.key === KeyboardKeys.Escape) onCancel?.(event, this.props);
   };
+
+  private readonly forgetTyped = (): void => {
+    this.typed = "";
+  };
 }
+
+/** The moment that a text means, as fields and databases write it. Nothing when it is not whole. */
+function momentOf(written: string, type: DateTimeInputType): string | undefined {
+  const text = written.trim();
+  if (type === "time") return /^(-?\d{1,3}(:[0-5]\d){1,2})?$/.test(text) ? text : undefined;
+  if (text === "") return text;
+  const [, day, time = "00:00"] = wholeText.exec(text) ?? [];
+  const date = day?.replace(/[/.]/g, "-");
+  const moment = type === "date" ? date : `${date}T${time}`;
+  const padded = moment?.replace(/(?<![\d.])\d(?!\d)/g, "0$&");
+  // Without the fraction of a second, which can be longer than the field knows.
+  return padded && DateTime.canShow(type, padded.slice(0, 19)) ? padded : undefined;
+}
+
+const wholeText = /^(\d{4}(?:[-/.]\d\d?){2})(?:[ T]+(\d\d?(?::\d\d){1,2}(?:\.\d+)?))?$/;
