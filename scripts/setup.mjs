@@ -126,10 +126,7 @@ function hasLockedPackages() {
 }
 
 function installFromLock() {
-  const node = dirname(dirname(process.execPath));
-  // Node.js from npm keeps its headers in a package of its own.
-  const places = [node, join(node, "node_modules", `node-${process.platform}-${process.arch}`)];
-  const headers = places.find((place) => existsSync(join(place, "include", "node", "node.h")));
+  const headers = findHeaders();
   return run("npm", ["ci", "--loglevel=error"], {
     PLAYWRIGHT_SKIP_BROWSER_DOWNLOAD: "1",
     // Whatever the user's own settings say.
@@ -138,6 +135,20 @@ function installFromLock() {
     // The compiler would else have them fetched.
     ...(headers ? { npm_config_nodedir: headers } : {}),
   });
+}
+
+/** The folder with the headers of this Node.js, if the compiler would not find them by itself. */
+function findHeaders() {
+  const own = dirname(dirname(process.execPath));
+  const hasHeaders = (folder) => existsSync(join(folder, "include", "node", "node.h"));
+  if (hasHeaders(own)) return own;
+  // The user's settings name those of another Node.js, while one that came from npm has a package for them.
+  if (!process.env.npm_config_nodedir) return undefined;
+  const name = `node-${process.platform}-${process.arch}`;
+  const home = join(root, ".cache", "headers");
+  const version = process.version.slice(1);
+  run("npm", ["install", "--no-save", "--prefix", home, `${name}@${version}`]);
+  return [join(home, "node_modules", name)].find(hasHeaders);
 }
 
 /** SQLite's extension for files of others. The client works without, so its lack stops nobody. */
