@@ -101,4 +101,22 @@ it("brings back from a backup what was deleted", async () => {
   await run(page, "SELECT COUNT(*) FROM order_items;");
   const rows = page.locator(".resultGrid .tabulator-row");
   await expect.poll(() => rows.allTextContents()).toEqual(["8726"]);
+
+  // The same from a page that was opened while the server was down.
+  await run(page, "DROP TABLE order_items; SHUTDOWN;");
+  await page.getByText("2 statements executed successfully").waitFor();
+  await page.locator("#workspaceSelector").click();
+  await page.locator("[data-tooltip='Close Workspace']").click();
+  await button(page, "Discard").click();
+  await page.getByRole("button", { name: "Sample Shop" }).click();
+  await button(page, "OFFLINE").waitFor();
+  await button(page, "Ravelin Backup").click();
+  await page.locator("[data-tooltip='Activity Actions']").last().click();
+  await page.getByRole("menuitem", { name: "Restore Backup..." }).click();
+  await button(page, "Restore").last().click();
+  await page.getByText("Force restore on retry").click();
+  await button(page, "Retry").click();
+  await button(page, "Connected").waitFor();
+  await button(page, "User Accounts").waitFor();
+  await button(page, "shop").waitFor();
 });

@@ -31,9 +31,9 @@ export const admin: Feature = {
       );
       return performanceDashboardPage(page);
     }),
-    adminPage("ravelinBackup", async ({ page }) => {
+    adminPage("ravelinBackup", async (place) => {
       const { ravelinBackupPage } = await import("./backup/ravelin-backup-page");
-      return ravelinBackupPage(page);
+      return ravelinBackupPage(place);
     }),
   ],
 };

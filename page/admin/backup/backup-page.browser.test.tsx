@@ -158,8 +158,11 @@ it("starts the selected job, though others come before it, and none while one ru
     "weekly",
     "full",
   ]);
-  status = backupStatus();
+  status = backupStatus({ profiles: [profile, weekly] });
   await expect.element(button("Start Backup")).not.toHaveAttribute("aria-disabled");
+  await unmount?.();
+  await show();
+  await expect.element(rowOf("Weekly")).toHaveAttribute("aria-selected", "true");
 });
 
 it("drops what was known before a backup was deleted", async () => {
@@ -200,10 +203,12 @@ it("refuses a storage directory outside the home, and keeps what is typed", asyn
   await press("Save");
   await expect.element(directory).toBeVisible();
   expect(sent.map(([name]) => name)).toEqual(["getSetupState"]);
-  answers.saveProfile = () => status;
+  const hourly = { ...profile, uuid: "hourly", label: "Hourly" };
+  answers.saveProfile = () => backupStatus({ profiles: [hourly, profile] });
   await directory.fill("/my/hours");
   await press("Save");
   await expect.element(page.getByRole("dialog")).not.toBeInTheDocument();
+  await expect.element(rowOf("Hourly")).toHaveAttribute("aria-selected", "true");
   expect(sent.at(-1)).toMatchObject([
     "saveProfile",
     "session",
@@ -234,7 +239,8 @@ it("restores without a server, cannot be closed meanwhile, and goes on after an 
     .element(page.getByLabelText("Ostra Ravelin Backup output"))
     .toHaveValue("copying shop");
   await userEvent.keyboard("{Escape}");
-  const document = ravelinBackupPage({ remembered: { ravelinBackup: saved } } as ConnectionPage);
+  const place = { changed() {}, page: { remembered: { ravelinBackup: saved } } as ConnectionPage };
+  const document = ravelinBackupPage(place);
   expect(await document.mayLeave?.()).toBe(false);
   await press("Abort");
   await expect.element(page.getByText("Aborted.")).toBeVisible();

@@ -17,7 +17,7 @@ import {
   settledConfiguration,
 } from "./configuration";
 import { BackupOperations } from "./operations";
-import { BackupOverview } from "./overview";
+import { BackupOverview, type OverviewView } from "./overview";
 import { defaultOstrabackupPath } from "./paths";
 import type { RestoreRun } from "./restore-run";
 import { BackupSetupDialog } from "./setup/setup-dialog";
@@ -39,6 +39,7 @@ export interface RavelinBackupState {
   /** Both go on while the page is closed. */
   operations?: BackupOperations;
   restore?: RestoreRun;
+  view?: OverviewView;
 }
 
 interface RavelinBackupPageProperties {
@@ -103,7 +104,7 @@ export class RavelinBackupPage extends Component<
   override render(): ReactNode {
     const { connection } = this.props;
     const { configuration, isConfiguring, loadError, operations } = this.state;
-    const { restore, setupState, status } = this.state;
+    const { restore, setupState, status, view } = this.state;
     const { moduleSessionId } = this;
     const setupProperties = {
       backupCommandsDisabled: connection.isOffline || moduleSessionId === undefined,
@@ -186,9 +187,11 @@ export class RavelinBackupPage extends Component<
               loadError={loadError}
               operations={operations}
               restore={restore}
+              view={view}
               onStatus={this.takeStatus}
               onRestore={this.takeRestore}
               onConfigure={() => this.setState({ isConfiguring: true })}
+              onLeave={this.keepView}
             />
             {isConfiguring && (
               <BackupSetupDialog
@@ -320,6 +323,11 @@ export class RavelinBackupPage extends Component<
     this.setState({ restore });
     this.props.onStateChange({ restore });
     if (hasRestored) void this.returnToServer();
+  };
+
+  private readonly keepView = (view: OverviewView): void => {
+    this.setState({ view });
+    this.props.onStateChange({ view });
   };
 
   /** A restore starts the server again. */

@@ -45,16 +45,22 @@ interface BackupOverviewProperties {
   operations: BackupOperations;
   /** Goes on while another document is shown. */
   restore?: RestoreRun;
+  /** What was selected when the overview was last seen. */
+  view?: OverviewView;
   onStatus(status: BackupStatus): void;
   onRestore(restore: RestoreRun | undefined): void;
   onConfigure(): void;
+  onLeave(view: OverviewView): void;
 }
 
-interface BackupOverviewState {
+export interface OverviewView {
   selectedJob?: string;
   selectedActivity?: string;
   backupsOnly: boolean;
   selectedProfileOnly: boolean;
+}
+
+interface BackupOverviewState extends OverviewView {
   job?: OpenedJob;
 }
 
@@ -63,7 +69,10 @@ export class BackupOverview
   extends Component<BackupOverviewProperties, BackupOverviewState>
   implements BackupActions
 {
-  override state: BackupOverviewState = { backupsOnly: false, selectedProfileOnly: false };
+  override state: BackupOverviewState = this.props.view ?? {
+    backupsOnly: false,
+    selectedProfileOnly: false,
+  };
 
   private readonly jobMenuRef = createRef<CommandMenu<BackupProfileEntry>>();
   private readonly activityMenuRef = createRef<CommandMenu<ActivityRow>>();
@@ -81,6 +90,8 @@ export class BackupOverview
 
   override componentWillUnmount(): void {
     this.props.operations.onChange = () => {};
+    const { job: _, ...view } = this.state;
+    this.props.onLeave(view);
   }
 
   override render(): ReactNode {

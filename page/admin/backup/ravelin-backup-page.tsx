@@ -1,8 +1,13 @@
 import { ui } from "../../base";
-import type { ConnectionPage, OpenDocument } from "../../main/documents/open-document";
+import type { CdmEntry } from "../../main/connections/tree/cdm-entry";
+import type { DocumentPlace, OpenDocument } from "../../main/documents/open-document";
+import { reloadLoaded } from "../../main/side-bar/reloading";
 import { RavelinBackupPage } from "./backup-page";
 
-export function ravelinBackupPage({ connection, remembered, work }: ConnectionPage): OpenDocument {
+export function ravelinBackupPage({
+  changed,
+  page: { connection, remembered, work },
+}: Pick<DocumentPlace, "changed" | "page">): OpenDocument {
   return {
     render: () => (
       <RavelinBackupPage
@@ -16,11 +21,13 @@ export function ravelinBackupPage({ connection, remembered, work }: ConnectionPa
           if (offlineProbe) {
             const isOpen = await connection.initialize().catch(() => false);
             if (!isOpen) connection.initializeOffline(offlineProbe);
+            changed();
             return;
           }
-          await work.reconnect();
+          // The accounts are those of the backup: the password can be another one.
+          await work.reconnect().catch(() => connection.resume());
           // Other tables may have come back.
-          await connection.refresh();
+          await reloadLoaded<CdmEntry>(connection);
         }}
       />
     ),

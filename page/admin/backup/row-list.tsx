@@ -52,11 +52,8 @@ export class RowList<Row extends object> extends PureComponent<RowListProperties
       : []),
   ];
 
-  /** Rows alone: the selection would be lost with the grid's own rows. */
   override componentDidUpdate({ rows }: RowListProperties<Row>): void {
-    if (rows !== this.props.rows) {
-      void this.gridRef.current?.setData(this.props.rows as Row[], SetDataAction.Replace);
-    }
+    if (rows !== this.props.rows) void this.replaceRows();
   }
 
   override render(): ReactNode {
@@ -86,6 +83,15 @@ export class RowList<Row extends object> extends PureComponent<RowListProperties
         />
       </div>
     );
+  }
+
+  /** Rows alone: the selection would be lost with the grid's own rows. */
+  private async replaceRows(): Promise<void> {
+    await this.gridRef.current?.setData(this.props.rows as Row[], SetDataAction.Replace);
+    const { selected } = this.props;
+    const grid = this.gridRef.current;
+    // One that has just come could not be selected before.
+    if (selected && grid?.getSelectedRows().length === 0) grid.selectRow(selected);
   }
 
   private showMenu(row: RowComponent, anchor: DOMRect, byKeyboard = false): void {

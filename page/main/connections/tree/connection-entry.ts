@@ -223,6 +223,8 @@ export class ConnectionEntryImpl implements ConnectionEntry {
   }
 
   private async start(progress?: LoadProgress, former?: FormerSession): Promise<boolean> {
+    // It had only what can be done without a server.
+    if (this.isOffline) this.adminEntry = undefined;
     this.isOffline = false;
     this.offlineProbe = undefined;
     try {

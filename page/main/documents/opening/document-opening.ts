@@ -139,7 +139,8 @@ function lookOf({ document, entry }: DocumentTab, page?: ConnectionPage): string
   const { autoCommit, isLost, isUncommitted } = page?.work ?? {};
   return JSON.stringify([
     [entry.caption, file?.fileName, status],
-    [autoCommit, isLost, isUncommitted, page?.connection.currentSchema],
+    [autoCommit, isLost, isUncommitted],
+    [page?.connection.currentSchema, page?.connection.isOffline],
     [history?.canGoBack, history?.canGoForward, Object.keys(requests ?? {})],
   ]);
 }
