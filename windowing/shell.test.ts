@@ -340,10 +340,9 @@ describe("a dialog", () => {
     for (const name of ["a", "b"]) writeFileSync(join(start, name), "");
     const file = page.getByRole("option", { name: /^a / });
     const paths = test.shell.openDialog(window, { start, many: true });
-    // From elsewhere, with all texts selected.
-    await page.getByText("Open", { exact: true }).first().click();
-    await page.keyboard.press("Control+a");
     await file.click();
+    // The files are meant, wherever in the dialog the user is.
+    await page.getByText("Open", { exact: true }).first().click();
     await page.keyboard.press("Control+a");
     await page.keyboard.press("Enter");
     expect(await paths).toEqual([join(start, "a"), join(start, "b")]);

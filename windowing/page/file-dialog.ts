@@ -181,14 +181,16 @@ export function createFileDialogs(
     const content = element("section", {}, places, list.view);
     const footer = element("footer", {}, fields, button("Cancel", cancel), main);
     const close = open("files", [title, tools, content, note, footer], cancel);
+    const isText = (target: EventTarget | null) => target instanceof HTMLInputElement;
     title.parentElement?.addEventListener("keydown", (event) => {
       if (event.isComposing) return;
       const control = event.ctrlKey || event.metaKey;
       if (event.key === "ArrowUp" && event.altKey) goUp();
       else if (event.key.toLowerCase() === "h" && control) toggleHidden();
+      else if (event.key.toLowerCase() === "a" && control && !isText(event.target)) list.markAll();
       else if (event.key === "Enter" && !(event.target instanceof HTMLButtonElement)) accept();
       else if (event.key === "ArrowDown" && event.target === path) list.focus();
-      else if (/^[/~]$/.test(event.key) && !(event.target instanceof HTMLInputElement)) {
+      else if (/^[/~]$/.test(event.key) && !isText(event.target)) {
         // No name begins so: it is a path.
         path.value = event.key;
         path.focus();

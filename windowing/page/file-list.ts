@@ -168,11 +168,7 @@ export function createFileList(
     if (key in steps) mark(Math.min(last, Math.max(0, steps[key])), { shiftKey });
     else if (key === "Enter") events.entered(marked.size === 1 ? shown[at] : undefined);
     else if (key === "Backspace") events.up();
-    else if (key === "a" && control && options.many) {
-      marked = new Set(shown.filter(({ folder }) => !folder).map(({ name }) => name));
-      drawRows();
-      events.marked(shown[at]);
-    } else if (/^[^/~]$/.test(key) && !control) find(event);
+    else if (/^[^/~]$/.test(key) && !control) find(event);
     else return;
     event.preventDefault();
     event.stopPropagation();
@@ -185,6 +181,13 @@ export function createFileList(
       shown.findIndex(({ name }) => name.toLowerCase().startsWith(typed)),
       {},
     );
+  }
+
+  function markAll(): void {
+    if (!options.many) return;
+    marked = new Set(shown.filter(({ folder }) => !folder).map(({ name }) => name));
+    drawRows();
+    events.marked(shown[at]);
   }
 
   const placeOf = (event: Event): number => {
@@ -209,6 +212,7 @@ export function createFileList(
     view: element("div", { className: "contents" }, heads, list),
     show,
     marked: () => [...marked],
+    markAll,
     focus: () => list.focus(),
     filter(endings: string[]): void {
       extensions = endings;
