@@ -28,6 +28,7 @@ export class Backups {
     const datadir = this.services.sessions.dataFolder("Ostra", home.server.options);
     return home.follow({ uuid: this.homes.find(home.path)?.uuid, datadir });
   }
+
   /** Somebody has signed in: what is scheduled runs while nobody is. */
   async takeOver(session: DatabaseSession): Promise<void> {
     for (const { path, userId } of this.homes.readable()) {

@@ -2,6 +2,8 @@ import type {
   MigrationFilterKind,
   MigrationFilterOptions,
 } from "../../../../protocol/migration-records";
+import { restUser } from "../rest/grants";
+import { metadataSchema } from "../rest/metadata/tables";
 
 export type SelectedKind = Exclude<MigrationFilterKind, "schemas" | "users">;
 
@@ -31,6 +33,8 @@ const switches = {
   triggers: "migrateTriggers",
   libraries: "migrateLibraries",
 } as const;
+
+const serviceAccount = `${restUser.user}@${restUser.host}`;
 
 const noNames = () => ({ include: [], exclude: [] });
 
@@ -93,7 +97,9 @@ export class Selection {
   }
 
   hasAccount(account: string): boolean {
-    return this.options.migrateUsers !== false && !this.users.has(account);
+    // Without theirs, REST services would come to a standstill.
+    const isNeeded = account === serviceAccount && this.hasSchema(metadataSchema);
+    return (this.options.migrateUsers !== false || isNeeded) && !this.users.has(account);
   }
 
   toJSON() {

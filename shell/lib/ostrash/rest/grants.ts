@@ -133,12 +133,8 @@ async function publishedObjects(metadata: RestMetadata): Promise<Map<unknown, Pu
 const allNeeded = async (metadata: RestMetadata) =>
   joinGrants([...(await publishedObjects(metadata)).values()].map(({ grants }) => grants));
 
-/** Gives the account all that it needs, whatever it holds. */
-export async function grantAll(metadata: RestMetadata): Promise<void> {
-  const grants = await allNeeded(metadata);
-  await grant(metadata, joinGrants([usualGrants, grants]));
-  await metadata.changeConfig({ grants });
-}
+/** Gives the account what it needs on any server. More it gets from those who publish something. */
+export const grantUsual = (metadata: RestMetadata) => grant(metadata, usualGrants);
 
 const targetForm = /^(?:(?:TABLE|PROCEDURE|FUNCTION) )?`(?:[^`]|``)*`\.(?:\*|`(?:[^`]|``)*`)$/;
 

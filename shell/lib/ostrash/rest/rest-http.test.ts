@@ -70,15 +70,28 @@ it("serves again from the start of the client on, before anybody opens a connect
 });
 
 it.each([
-  "ALTER USER ostra_rest_service@localhost IDENTIFIED BY 'Not-yours-1'",
-  "DROP USER ostra_rest_service@localhost",
-])("serves again as soon as somebody signs in after %s", async (sql) => {
+  ["ALTER USER ostra_rest_service@localhost IDENTIFIED BY 'Not-yours-1'", undefined],
+  // Nobody knows any more what it was allowed to read.
+  [
+    "DROP USER ostra_rest_service@localhost",
+    "GRANT SELECT ON shop.products TO ostra_rest_service@localhost",
+  ],
+])("serves again, and no more, as soon as somebody signs in after %s", async (sql, more) => {
   const options = { scheme: "ostra", host: "localhost", port: 3306, user: "root" };
   const signIn = () =>
     TestConnection.open(backend, { db_type: "Ostra", options }, { password: "" });
-  await (await signIn()).execute(sql);
+  const before = await signIn();
+  const objects = "ostra_rest_service_metadata.db_object";
+  await before.execute(`UPDATE ${objects} SET name = 'customers' WHERE request_path = '/closed'`);
+  await before.execute(sql);
   await backend.kill();
   backend = await BackendClient.start({ folder: backend.folder });
-  await signIn();
+  const after = await signIn();
+  // Waits for what the sign-in has set off.
+  await after.run("kalo.status");
+  if (more) await after.execute(more);
   await serves();
+  const grants = await after.rows("SHOW GRANTS FOR ostra_rest_service@localhost");
+  expect(grants.join()).toContain("`products`");
+  expect(grants.join()).not.toContain("`customers`");
 });

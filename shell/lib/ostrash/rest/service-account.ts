@@ -3,7 +3,7 @@ import type { DatabaseSession, SessionServices, SessionTarget } from "../session
 import { isAccepted } from "../sessions/is-accepted";
 import { queryRows } from "../sessions/query-rows";
 import type { Credentials } from "../store/credentials";
-import { grantAll, restAccount, restUser } from "./grants";
+import { grantUsual, restAccount, restUser } from "./grants";
 import type { RestMetadata } from "./metadata/metadata";
 
 /**
@@ -43,12 +43,15 @@ export class ServiceAccount {
     return kept;
   }
 
-  /** What it holds already stays: an administrator may have added to it. */
+  /**
+   * What it may reach is kept with the account, and stays as it is: whoever can write into the metadata
+   * could name there what is closed to him.
+   */
   private async renew(metadata: RestMetadata<DatabaseSession>, userId: number): Promise<void> {
     const { session } = metadata;
     const make = `CREATE USER IF NOT EXISTS ${restAccount} IDENTIFIED BY RANDOM PASSWORD`;
     await queryRows(session, `${make} COMMENT 'Serves REST services'`);
-    await grantAll(metadata);
+    await grantUsual(metadata);
     const change = { ...restUser, random_password: true };
     const { generated_password: password } = await session.accounts("update", change);
     this.services.credentials.share(userId, this.passwordName, String(password));
