@@ -30,8 +30,14 @@ export const targets = [
   {
     name: "host",
     reads: ["src", "windowing", "protocol"],
-    writes: ["dist/host.mjs", "dist/page-bridge.js", "dist/file-viewer-bridge.js"],
+    writes: [
+      "windowing/generated/page-script.ts",
+      "dist/host.mjs",
+      "dist/page-bridge.js",
+      "dist/file-viewer-bridge.js",
+    ],
     make: async () => {
+      await embedScript("windowing/page/index.ts", "windowing/generated/page-script.ts");
       await bundle({ host: "src/main.ts" }, "dist", "node");
       await bundleScript("src/page-bridge.ts", "dist/page-bridge.js");
       await bundleScript("src/file-viewer-bridge.ts", "dist/file-viewer-bridge.js");
@@ -120,6 +126,25 @@ async function bundle(input, folder, platform) {
 async function bundleScript(input, file) {
   const { build } = await import("rolldown");
   await build({ cwd: root, input, platform: "browser", output: { file, format: "iife" } });
+}
+
+/** The same as a text in a module, for a host that brings its script along. */
+async function embedScript(input, file) {
+  const { build } = await import("rolldown");
+  const output = { format: "iife", name: "shellPage" };
+  const { output: made } = await build({
+    cwd: root,
+    input,
+    platform: "browser",
+    output,
+    write: false,
+  });
+  const notice = `// Made from ${input} by scripts/targets.mjs.\n`;
+  mkdirSync(dirname(join(root, file)), { recursive: true });
+  writeFileSync(
+    join(root, file),
+    `${notice}export const pageScript = ${JSON.stringify(made[0].code)};\n`,
+  );
 }
 
 function fingerprintOf(target) {

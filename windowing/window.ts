@@ -6,9 +6,10 @@ import { Geometry } from "./geometry";
 import { Heartbeat } from "./heartbeat";
 import type { MenuBar } from "./menu-model";
 import { MessageQueue } from "./messages";
+import { names } from "./names";
 import type { PageCall } from "./page/port";
-import { bridgeScript, firstPageScript, names, surfaceScript } from "./page/scripts";
 import type { SurfaceMessage } from "./page/surface";
+import { bridgeScript, firstPageScript, surfaceScript } from "./page-scripts";
 import { messageAddress } from "./page-server";
 import { PageSurface } from "./page-surface";
 import type { BrowserEvent } from "./pipe";
@@ -111,7 +112,7 @@ export class BrowserWindow implements ShellWindow {
         source: bridgeScript(this.owner.version, options.bridge),
       }),
       session.call("Page.addScriptToEvaluateOnNewDocument", {
-        source: surfaceScript(mac, open, options.background),
+        source: surfaceScript({ mac, open, background: options.background }),
         worldName,
       }),
       // The first page may be there or yet to come.

@@ -1,4 +1,4 @@
-import type { Draw } from "./draw";
+import { element, icon } from "./draw";
 import type { Stage } from "./stage";
 
 export interface DrawnBox {
@@ -13,7 +13,7 @@ export interface DrawnBox {
 }
 
 /** A question over the whole page; the page behind it neither gets keys nor clicks. */
-export function createDialogs(stage: Stage, { element, icon }: Draw) {
+export function createDialogs(stage: Stage) {
   /** Opens a dialog around its content. The function it returns closes it. */
   function open(name: string, content: Node[], onCancel: () => void): () => void {
     const dialog = element("dialog", { className: name }, ...content);

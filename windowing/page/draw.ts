@@ -1,13 +1,8 @@
-/**
- * What the menus and dialogs in a page are drawn with. This and all other functions of this folder
- * run in the page, as text: they can use nothing but their arguments and the page's own globals.
- */
-export type Draw = ReturnType<typeof createDraw>;
-
+/** What the menus and dialogs in a page are drawn with. */
 export type IconName = keyof typeof iconPaths;
 
 /** Icons on a grid of 16, drawn in lines of the text's colour. */
-export const iconPaths = {
+const iconPaths = {
   check: "M3.5 8.5l3 3 6-7",
   right: "M6 4l4 4-4 4",
   up: "M8 12.5v-9M4 7.5l4-4 4 4",
@@ -24,27 +19,23 @@ export const iconPaths = {
   warning: "M8 2L1.5 13.5h13zM8 6.5v3.2M8 11.6v.1",
 };
 
-export function createDraw(paths: Record<string, string>) {
-  function icon(name: IconName): SVGElement {
-    const picture = document.createElementNS("http://www.w3.org/2000/svg", "svg");
-    picture.setAttribute("viewBox", "0 0 16 16");
-    picture.setAttribute("class", `icon ${name}`);
-    picture.setAttribute("aria-hidden", "true");
-    const path = document.createElementNS("http://www.w3.org/2000/svg", "path");
-    path.setAttribute("d", paths[name]);
-    picture.append(path);
-    return picture;
-  }
+export function icon(name: IconName): SVGElement {
+  const picture = document.createElementNS("http://www.w3.org/2000/svg", "svg");
+  picture.setAttribute("viewBox", "0 0 16 16");
+  picture.setAttribute("class", `icon ${name}`);
+  picture.setAttribute("aria-hidden", "true");
+  const path = document.createElementNS("http://www.w3.org/2000/svg", "path");
+  path.setAttribute("d", iconPaths[name]);
+  picture.append(path);
+  return picture;
+}
 
-  function element<Name extends keyof HTMLElementTagNameMap>(
-    name: Name,
-    properties: Partial<HTMLElementTagNameMap[Name]>,
-    ...children: (Node | string)[]
-  ): HTMLElementTagNameMap[Name] {
-    const made = Object.assign(document.createElement(name), properties);
-    made.append(...children);
-    return made;
-  }
-
-  return { icon, element };
+export function element<Name extends keyof HTMLElementTagNameMap>(
+  name: Name,
+  properties: Partial<HTMLElementTagNameMap[Name]>,
+  ...children: (Node | string)[]
+): HTMLElementTagNameMap[Name] {
+  const made = Object.assign(document.createElement(name), properties);
+  made.append(...children);
+  return made;
 }

@@ -1,6 +1,6 @@
 import type { Dialogs } from "./dialogs";
-import type { Draw, IconName } from "./draw";
-import type { createFileList, FolderEntry } from "./file-list";
+import { element, type IconName, icon } from "./draw";
+import { createFileList, type FolderEntry } from "./file-list";
 
 export interface DrawnFileDialog {
   id: number;
@@ -43,12 +43,9 @@ export interface FileDialogAnswer {
 
 /** The open and save dialogs. */
 export function createFileDialogs(
-  draw: Draw,
   { open, button }: Dialogs,
-  createList: typeof createFileList,
   ask: (dialog: number, request: FileDialogRequest) => void,
 ) {
-  const { element, icon } = draw;
   const answerTakers = new Map<number, (answer: FileDialogAnswer) => void>();
 
   function iconButton(picture: IconName, title: string, onClick: () => void): HTMLButtonElement {
@@ -61,7 +58,7 @@ export function createFileDialogs(
     const { id, saving, filters } = options;
     let folder: FolderListing = { path: "", entries: [] };
 
-    const list = createList(draw, options, {
+    const list = createFileList(options, {
       marked(entry) {
         if (saving && entry && !entry.folder) name.value = entry.name;
         showReadiness();

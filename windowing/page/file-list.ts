@@ -1,4 +1,4 @@
-import type { Draw } from "./draw";
+import { element, icon } from "./draw";
 
 export interface FolderEntry {
   name: string;
@@ -10,7 +10,6 @@ export interface FolderEntry {
 
 /** The entries of a folder in a file dialog: sorted, marked by mouse and keys, found by typing. */
 export function createFileList(
-  { element, icon }: Draw,
   options: { many: boolean; files: boolean },
   events: {
     marked(entry: FolderEntry | undefined): void;

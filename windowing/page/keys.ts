@@ -43,7 +43,6 @@ export function isPressed(accelerator: string, press: KeyPress, mac: boolean): b
  * that one press does one thing.
  */
 export function runMenuKeys(
-  matches: typeof isPressed,
   menus: { items(): DrawnItem[]; choose(path: number[]): void },
   mac: boolean,
 ): void {
@@ -54,7 +53,7 @@ export function runMenuKeys(
 
   const find = (items: DrawnItem[], press: KeyPress): number[] | undefined => {
     for (const [index, item] of items.entries()) {
-      if (item.accelerator && matches(item.accelerator, press, mac)) return [index];
+      if (item.accelerator && isPressed(item.accelerator, press, mac)) return [index];
       const below = item.submenu && find(item.submenu, press);
       if (below) return [index, ...below];
     }

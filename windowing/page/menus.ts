@@ -1,5 +1,6 @@
-import type { Draw } from "./draw";
+import { element, icon } from "./draw";
 import type { Stage } from "./stage";
+import { barHeight } from "./styles";
 
 /** A menu item as the page draws it. */
 export interface DrawnItem {
@@ -25,8 +26,7 @@ export interface PopupRequest {
 /** The menu bar and the popup menus: both open the same lists. */
 export function createMenus(
   stage: Stage,
-  { element, icon }: Draw,
-  settings: { barHeight: number; mac: boolean },
+  mac: boolean,
   events: {
     /** The places of the item and of those it lies in. */
     chosen(path: number[], popup?: number): void;
@@ -60,7 +60,7 @@ export function createMenus(
 
   function showBar(): void {
     stage.root.prepend(bar);
-    document.documentElement.style.setProperty("--host-menu-height", `${settings.barHeight}px`);
+    document.documentElement.style.setProperty("--host-menu-height", `${barHeight}px`);
   }
 
   function setItems(items: DrawnItem[]): void {
@@ -178,7 +178,7 @@ export function createMenus(
 
   /** Modifiers in the order in which the system writes them, then the key. */
   function keysText(accelerator: string): string {
-    const words: Record<string, string> = settings.mac
+    const words: Record<string, string> = mac
       ? { Ctrl: "⌃", Alt: "⌥", Shift: "⇧", CmdOrCtrl: "⌘", Cmd: "⌘", Plus: "+", Enter: "↩" }
       : { CmdOrCtrl: "Ctrl", Ctrl: "Ctrl", Alt: "Alt", Shift: "Shift", Plus: "+" };
     const order = Object.keys(words);
@@ -186,7 +186,7 @@ export function createMenus(
     const key = parts.pop() ?? "";
     return [...parts.sort((a, b) => order.indexOf(a) - order.indexOf(b)), key]
       .map((word) => words[word] ?? word)
-      .join(settings.mac ? "" : "+");
+      .join(mac ? "" : "+");
   }
 
   function placeOf(list: List, event: Event): number {

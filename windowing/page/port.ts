@@ -1,3 +1,5 @@
+import { names } from "../names";
+
 /**
  * The host's line as the bridge script of a page sees it. The script of `WindowOptions.bridge` finds
  * it as `port`, runs before every script of the page, and decides what of it the page may use:
@@ -23,18 +25,8 @@ export interface BridgePort {
   on(channel: string, listener: (payload: unknown) => void): () => void;
 }
 
-/** What the host and the page agree on to find each other. */
-export interface PortNames {
-  /** The function by which the page speaks; it is taken away before the page's scripts run. */
-  binding: string;
-  /** The function by which the page is spoken to. */
-  receiver: string;
-  /** Where long payloads are fetched, by their number, and where those of the page go, by their name. */
-  longPayloads: string;
-  /** From this length on a payload of the page goes there, in pieces of so many characters. */
-  pieceLength: number;
-  version: string;
-}
+/** From this length on a payload of the page goes by the network, in pieces of so many characters. */
+const pieceLength = 256 * 1024;
 
 /** What the page says. A request has a number; of a long payload only the name comes, and its form. */
 export type PageCall = [
@@ -51,8 +43,8 @@ export type PageCall = [
  */
 export type Delivery = [to: string | number, form: "none" | "text" | "json", body: string | number];
 
-/** Runs in the page, as text: it can use nothing but its arguments and the page's own globals. */
-export function connectPort(names: PortNames, bridge: (port: BridgePort) => void): void {
+/** Connects the page with the host, and hands the line to the bridge script. */
+export function connectPort(version: string, bridge: (port: BridgePort) => void): void {
   const page = globalThis as unknown as Record<string, unknown>;
   const send = page[names.binding] as (message: string) => void;
   delete page[names.binding];
@@ -133,9 +125,9 @@ export function connectPort(names: PortNames, bridge: (port: BridgePort) => void
   /** Through the binding, a long payload would hold up the page for seconds. */
   const tell = (channel: string, request: number, payload: unknown): void => {
     const isText =
-      typeof payload === "string" && payload.length >= names.pieceLength && payload.isWellFormed();
+      typeof payload === "string" && payload.length >= pieceLength && payload.isWellFormed();
     const text = isText ? payload : (stringify(payload) ?? "null");
-    if (text.length < names.pieceLength) {
+    if (text.length < pieceLength) {
       send(`[${stringify(channel)},${request},${text}]`);
       return;
     }
@@ -148,7 +140,7 @@ export function connectPort(names: PortNames, bridge: (port: BridgePort) => void
 
   const sendPieces = async (name: string, text: string): Promise<void> => {
     for (let start = 0, end = 0; start < text.length; start = end) {
-      end = Math.min(start + names.pieceLength, text.length);
+      end = Math.min(start + pieceLength, text.length);
       // Half a character cannot be written as bytes.
       if (end < text.length && text.codePointAt(end - 1)! > 0xffff) end--;
       const body = new PayloadPiece([encoder.encode(text.slice(start, end))]);
@@ -159,7 +151,7 @@ export function connectPort(names: PortNames, bridge: (port: BridgePort) => void
   };
 
   bridge({
-    version: names.version,
+    version,
     post: (channel, payload) => tell(channel, 0, payload),
     request: (channel, payload) =>
       new Promise((resolve, reject) => {

@@ -1,4 +1,5 @@
-import type { Draw } from "./draw";
+import { element } from "./draw";
+import { styles } from "./styles";
 
 /** The place in the page where menus and dialogs are drawn. */
 export type Stage = ReturnType<typeof createStage>;
@@ -7,13 +8,13 @@ export type Stage = ReturnType<typeof createStage>;
  * One element above everything else, with a shadow tree that the page's scripts cannot open. The page
  * sees no event that happens in it: each is stopped on its way and repeated inside the tree.
  */
-export function createStage(draw: Draw, settings: { styles: string; open: boolean }) {
-  const host = draw.element("div", { id: "shell-surface", popover: "manual" });
-  const root = host.attachShadow({ mode: settings.open ? "open" : "closed" });
+export function createStage(open: boolean) {
+  const host = element("div", { id: "shell-surface", popover: "manual" });
+  const root = host.attachShadow({ mode: open ? "open" : "closed" });
   // Sheets made by script stay free of the rules a page may have for its styles.
-  const styles = new CSSStyleSheet();
-  styles.replaceSync(settings.styles);
-  root.adoptedStyleSheets = [styles];
+  const sheet = new CSSStyleSheet();
+  sheet.replaceSync(styles);
+  root.adoptedStyleSheets = [sheet];
   /** Takes every key while a menu is open; the keyboard's focus stays where it was. */
   let keyTaker: ((event: KeyboardEvent) => void) | undefined;
   /** Keys that were pressed in a menu or dialog and are not yet released. */

@@ -1,11 +1,11 @@
-import type { createDialogs } from "./dialogs";
-import type { createDraw } from "./draw";
-import type { createFileDialogs, FileDialogRequest } from "./file-dialog";
-import type { createFileList } from "./file-list";
-import type { guardPage } from "./guards";
-import type { isPressed, runMenuKeys } from "./keys";
-import type { createMenus, DrawnItem } from "./menus";
-import type { createStage } from "./stage";
+import { names } from "../names";
+import { createDialogs } from "./dialogs";
+import { createFileDialogs, type FileDialogRequest } from "./file-dialog";
+import { guardPage } from "./guards";
+import { runMenuKeys } from "./keys";
+import { createMenus, type DrawnItem } from "./menus";
+import { createStage } from "./stage";
+import { pageStyles } from "./styles";
 
 /** What the shell can do in a page. */
 export type Surface = ReturnType<typeof createSurface>;
@@ -23,58 +23,53 @@ export type SurfaceMessage =
   | { type: "boxAnswered"; dialog: number; button: number }
   | { type: "fileDialog"; dialog: number; request: FileDialogRequest };
 
-export interface SurfaceParts {
-  createDraw: typeof createDraw;
-  createStage: typeof createStage;
-  createMenus: typeof createMenus;
-  createDialogs: typeof createDialogs;
-  createFileDialogs: typeof createFileDialogs;
-  createFileList: typeof createFileList;
-  guardPage: typeof guardPage;
-  runMenuKeys: typeof runMenuKeys;
-  isPressed: typeof isPressed;
-}
-
 export interface SurfaceSettings {
   mac: boolean;
+  /** Whether tests can look into menus and dialogs. */
   open: boolean;
   background: string;
-  /** The one that goes with the background. */
-  scheme: "light" | "dark";
-  styles: string;
-  pageStyles: string;
-  barHeight: number;
-  iconPaths: Record<string, string>;
 }
 
-/** Puts the parts together; they reach each other only through what is handed over here. */
-export function createSurface(
-  settings: SurfaceSettings,
-  parts: SurfaceParts,
-  tell: (message: SurfaceMessage) => void,
-) {
+/** Opens the surface in a page of the app, for the host to find. */
+export function openSurface(settings: SurfaceSettings): void {
+  if (self !== top || !location.protocol.startsWith("http")) return;
+  const page = globalThis as unknown as Record<string, unknown>;
+  const tell = page[names.surfaceBinding] as (message: string) => void;
+  const start = (): void => {
+    page[names.surface] = createSurface(settings, (message) => tell(JSON.stringify(message)));
+  };
+  // A new document is empty for a moment. Its own scripts cannot run before it has an element.
+  if (document.documentElement) start();
+  else
+    new MutationObserver((_, observer) => {
+      if (!document.documentElement) return;
+      observer.disconnect();
+      start();
+    }).observe(document, { childList: true });
+}
+
+function createSurface(settings: SurfaceSettings, tell: (message: SurfaceMessage) => void) {
   let revision = 0;
   let title = { text: "", lock: false };
-  const draw = parts.createDraw(settings.iconPaths);
-  const stage = parts.createStage(draw, settings);
-  const menus = parts.createMenus(stage, draw, settings, {
+  const stage = createStage(settings.open);
+  const menus = createMenus(stage, settings.mac, {
     chosen(path, popup) {
       if (popup === undefined) tell({ type: "menu", revision, path });
       else tell({ type: "popupChosen", popup, path });
     },
     closed: (popup) => tell({ type: "popupClosed", popup }),
   });
-  const dialogs = parts.createDialogs(stage, draw);
-  const files = parts.createFileDialogs(draw, dialogs, parts.createFileList, (dialog, request) =>
+  const dialogs = createDialogs(stage);
+  const files = createFileDialogs(dialogs, (dialog, request) =>
     tell({ type: "fileDialog", dialog, request }),
   );
-  const droppedFile = parts.guardPage(tell);
-  parts.runMenuKeys(parts.isPressed, menus, settings.mac);
+  const droppedFile = guardPage(tell);
+  runMenuKeys(menus, settings.mac);
 
   document.documentElement.style.setProperty("--window-background", settings.background);
-  const pageStyles = new CSSStyleSheet();
-  pageStyles.replaceSync(settings.pageStyles);
-  document.adoptedStyleSheets.push(pageStyles);
+  const sheet = new CSSStyleSheet();
+  sheet.replaceSync(pageStyles);
+  document.adoptedStyleSheets.push(sheet);
 
   const keepTitle = (): void => {
     const { text, lock } = title;
@@ -88,10 +83,11 @@ export function createSurface(
   if (document.readyState === "loading") addEventListener("DOMContentLoaded", watchTitle);
   else watchTitle();
 
+  const own = isLight(settings.background) ? "light" : "dark";
   // The scheme decides on fields and scroll bars; a page with themes names it on its body.
   const followScheme = (): void => {
     const scheme = document.body ? getComputedStyle(document.body).colorScheme : "normal";
-    stage.setScheme(scheme === "normal" ? settings.scheme : scheme);
+    stage.setScheme(scheme === "normal" ? own : scheme);
   };
   followScheme();
   const watchScheme = (): void => {
@@ -125,4 +121,9 @@ export function createSurface(
       if (document.readyState !== "loading") keepTitle();
     },
   };
+}
+
+function isLight(background: string): boolean {
+  const channels = background.match(/[0-9a-f]{2}/gi) ?? [];
+  return channels.reduce((sum, channel) => sum + Number.parseInt(channel, 16), 0) > 382;
 }
