@@ -1,8 +1,8 @@
 import type { Delivery } from "./page/port";
 
 /**
- * What the host has to say to one document of a page, in order. While one delivery is under way the
- * next ones gather, so that thousands of small messages cost a few calls. A long payload stays here
+ * What the host has to say to one document of a page, in order. While deliveries are under way the
+ * next messages gather, so that thousands of small ones cost a few calls. A long payload stays here
  * and only its number is sent: the page fetches it, which is many times faster.
  */
 export class MessageQueue {
@@ -13,13 +13,12 @@ export class MessageQueue {
   private readonly fetchable = new Map<number, Buffer>();
   private fetchableSize = 0;
   private deliver?: Deliver;
-  private sending = false;
-  private onFetched?: () => void;
+  private underWay = 0;
 
   /** The document is there: it gets what has gathered and all that follows. */
   connect(deliver: Deliver): void {
     this.deliver = deliver;
-    void this.send(deliver);
+    void this.advance();
   }
 
   /** A text goes to a channel, a number answers that request; a negative one tells its failure. */
@@ -28,7 +27,7 @@ export class MessageQueue {
     if (!this.waiting.length) this.movedAt = performance.now();
     this.waiting.push(message);
     this.waitingLength += message.body.length;
-    if (this.deliver && !this.sending) void this.send(this.deliver);
+    void this.advance();
   }
 
   backlog(): { length: number; idle: number } {
@@ -41,25 +40,26 @@ export class MessageQueue {
     if (!payload) return undefined;
     this.fetchable.delete(number);
     this.fetchableSize -= payload.length;
-    this.onFetched?.();
+    void this.advance();
     return payload;
   }
 
-  private async send(deliver: Deliver): Promise<void> {
-    this.sending = true;
+  private async advance(): Promise<void> {
+    if (!this.deliver || this.underWay === mostUnderWay) return;
+    const batch = this.nextBatch();
+    // Nothing waits, or only what the page has no room for until it has fetched more.
+    if (!batch.length) return;
+    this.underWay++;
     try {
-      while (this.waiting.length) {
-        const batch = this.nextBatch();
-        if (batch.length) await deliver(batch);
-        else await new Promise<void>((resolve) => (this.onFetched = resolve));
-      }
+      await this.deliver(batch);
     } catch {
       // The document is gone, and what was meant for it with it.
       this.fetchable.clear();
       this.waiting = [];
       this.waitingLength = 0;
     }
-    this.sending = false;
+    this.underWay--;
+    void this.advance();
   }
 
   private nextBatch(): Delivery[] {
@@ -78,8 +78,8 @@ export class MessageQueue {
       }
       this.waitingLength -= body.length;
     }
+    if (batch.length) this.movedAt = performance.now();
     this.waiting.splice(0, batch.length);
-    this.movedAt = performance.now();
     return batch;
   }
 }
@@ -94,6 +94,8 @@ interface Message {
 
 /** From this length on a payload is fetched by the page. */
 const long = 64 * 1024;
+/** The answer to a request and its end come one after the other: neither waits for the other's receipt. */
+const mostUnderWay = 2;
 /** So much at a time: less leaves the page waiting, more only fills its memory. */
 const enoughFetchable = 4 * 1024 * 1024;
 let lastNumber = 0;

@@ -168,6 +168,11 @@ export class ScriptRun {
     const values = isSqlite ? params?.map(asSqliteTime) : params;
     const records = new SqlRecords();
     return work.change(async () => {
+      const { version = 0 } = details;
+      const language = isSqlite ? ServiceLanguage.Sqlite : ServiceLanguage.Ostra;
+      const dialect = { language, version, sqlMode: work.sqlMode };
+      // Found out while the server works.
+      const found = askLanguageWorker("queryType", dialect, { sql });
       const take: DataCallback = (packet, requestId) => {
         const { result } = packet;
         if (isShellPromptResult(result)) {
@@ -181,11 +186,7 @@ export class ScriptRun {
         backend.execute(sql, values, undefined, take, undefined, true),
       );
       if (!summary) throw new Error("The connection is closed.");
-      const { version = 0 } = details;
-      const language = isSqlite ? ServiceLanguage.Sqlite : ServiceLanguage.Ostra;
-      const dialect = { language, version, sqlMode: work.sqlMode };
-      const { queryType } = await askLanguageWorker("queryType", dialect, { sql });
-      work.statementRan(queryType);
+      work.statementRan((await found).queryType);
       return onPacket ? summary : records.rows;
     }, signal);
   }

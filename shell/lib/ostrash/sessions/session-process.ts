@@ -165,8 +165,11 @@ function send(message: SessionMessage): void {
 
 /** Waits until the backend has taken everything: that keeps a long result from piling up here. */
 function writeFrame(kind: FrameKind, content: Uint8Array): void {
+  const head = frameHead(kind, content.length);
   try {
-    for (const bytes of [frameHead(kind, content.length), content]) {
+    // Each write wakes the backend.
+    const isShort = content.length < 65536;
+    for (const bytes of isShort ? [Buffer.concat([head, content])] : [head, content]) {
       for (let written = 0; written < bytes.length; ) written += writeSync(1, bytes, written);
     }
   } catch (error) {
