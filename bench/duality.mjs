@@ -33,7 +33,7 @@ async function measure({ HostApplication, createAppFolder, removeAppFolder }) {
     };
     const open = async (entry, command, field) => {
       await tree.getByText(entry, { exact: true }).first().click({ button: "right" });
-      const item = page.getByText(command, { exact: true });
+      const item = page.getByRole("menu").getByText(command, { exact: true });
       await item.waitFor();
       await page.evaluate(() => {
         window.asked.clear();

@@ -17,7 +17,7 @@ async function measure({ BackendClient }) {
     const compartment_id = await backend.run("vesk.get.current_compartment_id");
     const place = { compartment_id, bucket_name: "backups", delimiter: "/" };
     await backend.run("vesk.list.bucket_objects", place);
-    const bucket = join(backend.folder, "engines/ostra/buckets/harbour/backups");
+    const bucket = join(backend.folder, "engines/ostra-buckets/harbour/backups");
     for (let number = 0; number < objectCount; number++) {
       writeFileSync(join(bucket, `object-${number}.txt`), "");
     }
