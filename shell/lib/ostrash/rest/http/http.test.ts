@@ -388,6 +388,36 @@ it("deletes thousands of rows with those below them", async () => {
   expect(await root.rows(left)).toEqual([[5, 5]]);
 });
 
+it("puts many new rows below a document as if each came alone", async () => {
+  await root.execute("CREATE TABLE plans (id INT PRIMARY KEY AUTO_INCREMENT)");
+  await root.execute(`CREATE TABLE steps (id INT PRIMARY KEY AUTO_INCREMENT, plan INT, n INT UNIQUE,
+    t VARCHAR(3) DEFAULT 'no', after INT,
+    CONSTRAINT of_plan FOREIGN KEY (plan) REFERENCES plans (id),
+    CONSTRAINT after_step FOREIGN KEY (after) REFERENCES steps (n))`);
+  const step = "shop.steps @INSERT @UPDATE @DELETE";
+  await offer("/plans", `shop.plans ${all} { id: id, steps: ${step} { n: n, t: t } }`);
+  await offer(
+    "/paths",
+    `shop.plans ${all} { id: id, steps: ${step} { n: n, stepsAfter: shop.steps { n: n } } }`,
+  );
+  const add = async (path: string, steps: object[]) =>
+    (await send("POST", `/shop/${path}`, JSON.stringify({ steps })))[1];
+  for (const [steps, problem] of [
+    [[{ n: 1 }, { n: 2 }, { n: 3, t: "long" }], "Data too long for column 't' at row 1"],
+    [[{ n: 1 }, { n: 2 }, { n: 2 }], "Duplicate entry '2' for key 'steps.n'"],
+  ] as const) {
+    expect(await add("plans", [...steps])).toBe(JSON.stringify({ status: 400, message: problem }));
+  }
+  const many = Array.from({ length: 6000 }, (_, n) => (n % 2000 ? { n } : { t: "x", n }));
+  await add("plans", many);
+  const stored = await root.rows("SELECT n, t FROM steps ORDER BY id");
+  expect(stored).toEqual(many.map(({ n, t = "no" }: { n: number; t?: string }) => [n, t]));
+  // A row may name one that came just before it.
+  expect(await add("paths", [{ n: 7000 }, { n: 7001, stepsAfter: { n: 7000 } }])).toContain(
+    '{"n":7001,"stepsAfter":{"n":7000}}',
+  );
+});
+
 it("nests the rows of other tables, and changes them only where that is allowed", async () => {
   await root.execute("CREATE TABLE shop.authors (id INT PRIMARY KEY AUTO_INCREMENT, name TEXT)");
   await root.execute(

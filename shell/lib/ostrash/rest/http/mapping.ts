@@ -157,6 +157,13 @@ export const withoutNested = (table: MappedTable): MappedTable => ({
   references: table.references.filter(({ isMerged }) => isMerged),
 });
 
+/** Whether documents of a table hold rows of the other one, however deep. */
+export const leadsTo = ({ references }: MappedTable, { schema, table }: MappedTable): boolean =>
+  references.some(
+    ({ table: one }) =>
+      (one.schema === schema && one.table === table) || leadsTo(one, { ...one, schema, table }),
+  );
+
 /** What the service adds to each document. */
 export const addedNames: readonly string[] = ["links", "_metadata"];
 

@@ -1,6 +1,6 @@
 import { writeJson } from "../../../../../protocol/exact-json";
 import { quoted } from "../../../../../protocol/quoted-names";
-import { changeRows, queryRows } from "../../sessions/query-rows";
+import { changeRows } from "../../sessions/query-rows";
 import type { WorkingSession } from "../../sessions/working-session";
 import {
   checkFixedFields,
@@ -17,10 +17,12 @@ import {
   addedNames,
   fieldNames,
   keyColumns,
+  leadsTo,
   type MappedReference,
   type MappedTable,
   type Values,
 } from "./mapping";
+import { insertRows, type NewRow, NewRows } from "./new-rows";
 import { type Document, keyRows, keysPerQuery, readDocuments } from "./read-documents";
 import { Refusal } from "./refusal";
 
@@ -39,28 +41,21 @@ export class DocumentWriter {
 
   /** Answers the new row's key. What is given holds over what the document says. */
   async insert(table: MappedTable, document: Document, given: Values = {}): Promise<Values> {
-    if (!table.allows.insert) throw refused(table, "inserted");
-    const values = { ...(await this.ownValues(table, document)), ...given };
-    if (table.owner) values[table.owner.column] = ownerId(table.owner);
-    const counted = await this.rows.fillKey(table, values);
-    // Otherwise it could be the number of an earlier row.
-    if (counted) await queryRows(this.session, "SELECT LAST_INSERT_ID(0)");
-    const places = Object.values(values).map(bound);
-    await queryRows(
-      this.session,
-      `INSERT INTO ${quoted(table.schema, table.table)} (${Object.keys(values).map((name) => quoted(name))})
-       VALUES (${places.map(({ sql }) => sql)})`,
-      places.flatMap((place) => place.values),
-    );
-    if (counted) {
-      const [{ id }] = await queryRows(this.session, "SELECT LAST_INSERT_ID() AS id");
-      if (Number(id) === 0) throw refused(table, "inserted without a key");
-      values[counted] = id;
-    }
+    const row = await this.newRow(table, document, given);
+    const { counted, values } = row;
+    const id = await insertRows(this.session, table, [row]);
+    if (counted) values[counted] = id;
     const keys = keyColumns(table).map(({ column }) => [column, values[column]]);
     const key = keys.length > 0 ? { ...given, ...Object.fromEntries(keys) } : {};
     await this.writeLists(table, document, key);
     return key;
+  }
+
+  private async newRow(table: MappedTable, document: Document, given: Values): Promise<NewRow> {
+    if (!table.allows.insert) throw refused(table, "inserted");
+    const values = { ...(await this.ownValues(table, document)), ...given };
+    if (table.owner) values[table.owner.column] = ownerId(table.owner);
+    return { values, counted: await this.rows.fillKey(table, values) };
   }
 
   /** `held` is the document as it is now. What is the same in both is left to the server. */
@@ -249,27 +244,45 @@ export class DocumentWriter {
       if (isSame(list, held)) return;
       throw refused(table, "changed without a key");
     }
-    const wanted: Array<{ nested: Document; key?: Values; known?: Document }> = [];
-    for (const nested of list) {
+    const wanted = list.map((nested) => {
       const key = isKeyless ? undefined : keyOf(nested);
-      let name = writeJson(key);
-      if (key && !gone.has(name) && gone.size > 0) {
-        // The server may know it in other letters or digits.
-        const [same] = await read(withValues(key, "t."));
-        if (same) name = writeJson(keyOf(same));
-      }
-      wanted.push({ nested, key, known: gone.get(name) });
+      const name = writeJson(key);
+      const known = gone.get(name);
       gone.delete(name);
+      return { nested, key, known };
+    });
+    // The server may know others in other letters or digits.
+    const unknown = wanted.filter(({ key, known }) => key && !known);
+    for (let start = 0; gone.size > 0 && start < unknown.length; start += keysPerQuery) {
+      const part = unknown.slice(start, start + keysPerQuery);
+      const keys = part.map(({ key = {} }) => withValues(key, "t."));
+      if ((await read(join("OR", keys))).length === 0) continue;
+      for (const [index, one] of part.entries()) {
+        const [same] = await read(keys[index]);
+        const name = same && writeJson(keyOf(same));
+        one.known = gone.get(name);
+        gone.delete(name);
+      }
     }
     // First, since new rows may take their places.
     const goneKeys = [...gone.values()].map((fields) => keyOf(fields) as Values);
     for (const key of goneKeys) await this.list(table, key, false);
     if (goneKeys.length > 0) await this.delete(table, goneKeys);
+    const rows = new NewRows(this.session, table);
+    const below = await this.rows.referencesOf(table, "below");
+    const canWait = !leadsTo(table, table);
     for (const { key, known, nested } of wanted) {
       if (key && !isUnique) await this.list(table, (known && keyOf(known)) ?? key, true);
+      const hasLists = below.some((one) => listIn(nested, one) !== undefined);
+      if (!known && canWait && !hasLists) {
+        await rows.add(await this.newRow(table, nested, link));
+        continue;
+      }
+      await rows.write();
       if (key && known) await this.writeKnown(table, key, nested, known, link);
       else await this.insert(table, nested, link);
     }
+    await rows.write();
   }
 
   /** A row that one list keeps must not go, or come back without what no list shows. */
