@@ -11,9 +11,7 @@ import {
 import type { ColumnInfo, RowRecord, Sorting, StatusInfo } from "../../controls";
 import {
   type EditingInfo,
-  type FieldChange,
   noEdits,
-  type RowChange,
   recordEdit,
   toggleDeleted,
   withEdits,
@@ -75,9 +73,17 @@ export interface ImageResult {
   showMinimap?: boolean;
 }
 
-/** By the values of its row's key, and the titles of its columns. */
-interface KeyedChange extends Pick<RowChange, "deleted" | "pkValues"> {
-  changes: { title?: string; value: unknown }[];
+/** By the titles of columns, which can come again at other places. */
+export interface TitledValue {
+  title: string;
+  value: unknown;
+}
+
+interface KeyedChange {
+  changes: readonly TitledValue[];
+  deleted: boolean;
+  /** What tells the row from others. */
+  key: readonly TitledValue[];
 }
 
 /** Whoever keeps the results of a block. */
@@ -140,15 +146,16 @@ export class ResultSet {
    * grid is shown.
    */
   endCellEdit?: (isAccepted: boolean) => boolean;
-  /** Resolves when nothing is being typed. There while a grid is shown. */
-  cellEditOver?: () => Promise<void>;
+  /** Resolves when nothing is being typed; nothing when that is so now. There while a grid is shown. */
+  cellEditOver?: () => Promise<void> | undefined;
 
   /** With the user's changes in them. Empty while no grid is shown. */
   rows: RowRecord[] = [];
 
   private readonly stored: StoredRows;
-  /** Of rows that are on their way once more. They may come at other places, and with other columns. */
+  /** Of rows that are on their way once more, and may come at other places. */
   private keyedChanges: KeyedChange[] = [];
+  private shownGrid = "";
 
   constructor(
     readonly origin: Origin,
@@ -187,6 +194,17 @@ export class ResultSet {
   /** Others will soon stand in place of the rows. What is typed meanwhile is kept by their keys. */
   get isOnItsWay(): boolean {
     return this.updatable && (this.isCommitting || this.isReading || this.isOutdated);
+  }
+
+  /** What a grid has to fit: it is built for these columns. */
+  get layout(): string {
+    return [this.updatable, ...this.columns.map(({ title }) => title)].join();
+  }
+
+  /** Changes when another grid is to be built, but not under the hands of somebody who types. */
+  get gridKey(): string {
+    if (!this.cellEditOver?.()) this.shownGrid = this.layout;
+    return this.shownGrid;
   }
 
   /** Stores and shows a packet. The first one of another page, or of a refresh, replaces all rows. */
@@ -232,8 +250,8 @@ export class ResultSet {
   }
 
   /** Changes a row wherever it stands when all have come. */
-  async editByKey(change: FieldChange, pkValues: readonly unknown[]): Promise<void> {
-    this.keepByKey({ changes: [change], deleted: false, pkValues });
+  async editByKey(change: TitledValue, key: readonly TitledValue[]): Promise<void> {
+    this.keyedChanges.push({ changes: [change], deleted: false, key });
     if (!this.isOnItsWay) await this.followRows();
   }
 
@@ -247,7 +265,15 @@ export class ResultSet {
   /** Keeps changes of rows for when these come again. */
   detachEdits(): void {
     const changed = [...(this.editing?.rowChanges.values() ?? [])];
-    for (const change of changed) if (!change.added) this.keepByKey(change);
+    const titles = new Map(this.columns.map(({ field, title }) => [field, title]));
+    for (const { added, changes, deleted, pkValues } of changed) {
+      if (added) continue;
+      this.keyedChanges.push({
+        changes: changes.map(({ field, value }) => ({ title: titles.get(field)!, value })),
+        deleted,
+        key: this.keys.map(({ title }, index) => ({ title, value: pkValues[index] })),
+      });
+    }
     if (changed.length > 0) this.editing = undefined;
   }
 
@@ -281,25 +307,24 @@ export class ResultSet {
     await this.stored.showAgain();
   }
 
-  private keepByKey({ changes, deleted, pkValues }: Omit<RowChange, "added">): void {
-    const titled = changes.map(({ field, value }) => {
-      const title = this.columns.find((column) => column.field === field)?.title;
-      return { title, value };
-    });
-    this.keyedChanges.push({ changes: titled, deleted, pkValues });
+  private get keys(): ColumnInfo[] {
+    return this.columns.filter(({ inPK }) => inPK);
   }
 
-  private follow({ changes, deleted, pkValues }: KeyedChange, rows: RowRecord[]): void {
-    const keys = this.columns.filter(({ inPK }) => inPK);
+  private follow({ changes, deleted, key }: KeyedChange, rows: RowRecord[]): void {
+    const fields = new Map(this.columns.map(({ field, title }) => [title, field]));
+    const known = key.map(({ title, value }) => ({ field: fields.get(title) ?? "", value }));
     const isMeant = (row: RowRecord) =>
-      keys.every((key, index) => areEqualValues(row[key.field], pkValues[index]));
-    const rowIndex = this.updatable && keys.length > 0 ? rows.findIndex(isMeant) : -1;
-    const row = rows[rowIndex];
+      known.every(({ field, value }) => areEqualValues(row[field], value));
+    const rowIndex = this.updatable && key.length > 0 ? rows.findIndex(isMeant) : -1;
+    // With another key, or without any, there can be several.
+    const row = rowIndex === rows.findLastIndex(isMeant) ? rows[rowIndex] : undefined;
+    const pkValues = this.keys.map(({ field }) => row?.[field]);
     for (const { title, value } of changes) {
-      const field = this.columns.find((column) => column.title === title)?.field;
+      const field = fields.get(title);
       if (!row || field === undefined) {
         const place = row ? "column" : "row";
-        const text = `The ${place} that this was typed into is no longer shown: ${value}`;
+        const text = `The ${place} that this was typed into can no longer be found: ${value}`;
         void ui.showWarningMessage(text);
       } else if (!areEqualValues(row[field], value)) {
         if (!isDefaultCellValue(value)) row[field] = value;

@@ -252,7 +252,30 @@ it("gives what is typed while rows are on their way again to the row that it was
   await expect.poll(texts).toEqual(["row 3", "new", "row 1", "row 6"]);
   const { rowChanges } = set.editing!;
   expect([...rowChanges].map(([index, { pkValues }]) => [index, pkValues])).toEqual([[1, [2]]]);
-  expect(warnings).toEqual(["The row that this was typed into is no longer shown: gone"]);
+  expect(warnings).toEqual(["The row that this was typed into can no longer be found: gone"]);
+});
+
+it("keeps what is typed in its column when the rows come again with others", async () => {
+  set.startReading();
+  await type("row 4", "ne");
+  // Somebody has added a column before all others.
+  const titles = ["added", "id", "name"];
+  const others = titles.map((title, index) => ({
+    ...column(String(index), title, index === 2 ? DataType.Varchar : DataType.Int),
+    inPK: title === "id",
+  }));
+  const added = rows(1, 5).map(({ 0: id, 1: name }) => ({ 0: 6 - id, 1: id, 2: name }));
+  set.add({ rows: added, columns: others, updatable: true, executionInfo: { text: "OK" } }, true);
+  const read = set.readPackets().then(() => set.followRows());
+  await userEvent.keyboard("w{Enter}");
+  await read;
+  Object.assign(set, { isReading: false });
+  set.changed();
+  await expect.element(page.getByRole("columnheader", { name: "added" })).toBeVisible();
+  await expect.element(cell("new")).toBeVisible();
+  expect([...set.editing!.rowChanges]).toEqual([
+    [3, { changes: [{ field: "2", value: "new" }], added: false, deleted: false, pkValues: [4] }],
+  ]);
 });
 
 it("changes no cell that is not the table's, and keeps the keys there", async () => {

@@ -168,7 +168,7 @@ export class ResultTabView extends Component<ResultTabViewProperties, ResultTabV
     return (
       <ResultView
         ref={this.gridRef}
-        key={[set.updatable, ...set.columns.map(({ title }) => title)].join()}
+        key={set.gridKey}
         resultSet={set}
         onCommit={() => void this.commitChanges(set)}
         onDiscard={() => void this.cancelEditingAndRollbackChanges(set)}

@@ -110,7 +110,7 @@ it("asks before a result closes with changes whose rows are on their way again",
   await script.runner.run(script.contexts.last);
   const [set] = script.contexts.last.presentation.sets;
   script.resultHandlers.onResultPageChange(set, 0);
-  await set.editByKey({ field: "1", value: "Mine" }, [2]);
+  await set.editByKey({ title: "name", value: "Mine" }, [{ title: "id", value: 2 }]);
   // They arrive wherever the user is.
   expect([await script.mayLeave(), script.hasEdits]).toEqual([true, true]);
   const asked = vi.spyOn(DialogHost, "showDialog").mockRejectedValueOnce(new Error("unanswered"));

@@ -196,6 +196,10 @@ export class CellEditor {
     return true;
   }
 
+  get isOpen(): boolean {
+    return this.edit !== undefined;
+  }
+
   /** Resolves when nothing is being typed. */
   async rest(): Promise<void> {
     while (this.edit) await this.edit.over.promise;

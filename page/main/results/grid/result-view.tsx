@@ -65,9 +65,9 @@ export class ResultView extends Component<ResultViewProperties> {
   private readonly fieldEditorRef = createRef<FieldEditor>();
   private readonly wideColumnWidth = Settings.get("editor.wideColumnsWidth", 800);
 
-  /** By field, as of the last answer: every page brings columns of its own. */
-  private infos = new Map<string, ColumnInfo>();
+  private readonly layout = this.set.layout;
   private knownColumns?: readonly ColumnInfo[];
+  private ownInfos = new Map<string, ColumnInfo>();
   private readonly editor = new CellEditor({
     render: (view) => valueEditor(this.kindOfValue(view.cell), view),
     textOf: (cell) => editedText(cell.getValue(), this.kindOfValue(cell)),
@@ -127,7 +127,7 @@ export class ResultView extends Component<ResultViewProperties> {
   override componentDidMount(): void {
     const { set } = this;
     set.endCellEdit = (isAccepted) => this.editor.end(isAccepted);
-    set.cellEditOver = () => this.editor.rest();
+    set.cellEditOver = () => (this.editor.isOpen ? this.editor.rest() : undefined);
     this.lifetime.own(set.attach(this.showRows), () => {
       this.editor.end(false);
       set.endCellEdit = undefined;
@@ -200,12 +200,17 @@ export class ResultView extends Component<ResultViewProperties> {
     return cells.find((cell) => cell.getElement() === element);
   }
 
-  private infoOf(cell: CellComponent): ColumnInfo {
+  /** By field, as of the last answer: every page brings columns of its own. Other ones get another grid. */
+  private get infos(): ReadonlyMap<string, ColumnInfo> {
     const { columns } = this.set;
-    if (columns !== this.knownColumns) {
-      this.infos = new Map(columns.map((column) => [column.field, column]));
+    if (columns !== this.knownColumns && this.set.layout === this.layout) {
+      this.ownInfos = new Map(columns.map((column) => [column.field, column]));
       this.knownColumns = columns;
     }
+    return this.ownInfos;
+  }
+
+  private infoOf(cell: CellComponent): ColumnInfo {
     return this.infos.get(cell.getField())!;
   }
 
@@ -238,7 +243,8 @@ export class ResultView extends Component<ResultViewProperties> {
   }
 
   private readonly showRows = async (rows: RowRecord[], replace: boolean): Promise<void> => {
-    const { currentPage, editing, topRowIndex } = this.set;
+    const { currentPage, editing, layout, topRowIndex } = this.set;
+    if (layout !== this.layout) return;
     // Rows that are read again stay where they are.
     const isOther = this.shownPage !== currentPage && this.set.rows.length > 0;
     const isNew = this.shownPage === undefined;
@@ -312,16 +318,19 @@ export class ResultView extends Component<ResultViewProperties> {
   }
 
   private recordEdit(cell: CellComponent, value: unknown, previous: unknown): void {
-    const { columns, rows } = this.set;
     const row = cell.getData() as RowRecord;
-    const field = cell.getField();
-    const keys = columns.filter(({ inPK }) => inPK);
-    const pkValues = keys.map((key) => (key.field === field ? previous : row[key.field]));
-    const rowIndex = rows.indexOf(row);
+    const { field, title } = this.infoOf(cell);
+    const keys = [...this.infos.values()].filter(({ inPK }) => inPK);
+    const key = keys.map((column) => ({
+      title: column.title,
+      value: column.field === field ? previous : row[column.field],
+    }));
+    const rowIndex = this.set.rows.indexOf(row);
     if (rowIndex < 0 || this.set.isOnItsWay) {
-      void this.set.editByKey({ field, value }, pkValues);
+      void this.set.editByKey({ title, value }, key);
       return;
     }
+    const pkValues = key.map((each) => each.value);
     this.set.edit((editing) => recordEdit(editing, rowIndex, { field, value }, pkValues));
   }
 
