@@ -2,8 +2,8 @@ import { readFileSync } from "node:fs";
 import { join } from "node:path";
 import type { ServedObject, ServedService } from "./http/catalog";
 import { type SdkLanguage, type SdkLanguageName, sdkLanguages } from "./sdk-languages";
-import { type SdkForm, textOfForm, withoutExports } from "./sdk-runtime";
-import { allColumns, longNumbers, pascal, runtimeTypes } from "./sdk-types";
+import { type SdkForm, sdkRuntime, textOfForm, withoutExports } from "./sdk-runtime";
+import { allColumns, keywords, longNumbers, pascal, runtimeTypes } from "./sdk-types";
 
 const folder = join(import.meta.dirname, "..", "plugins", "kalo_plugin", "sdk");
 
@@ -18,9 +18,14 @@ const taken = new Set([
 const reserved =
   /^(and|as|assert|async|await|break|case|class|continue|def|default|defer|del|do|elif|else|enum|except|extension|finally|for|from|func|global|guard|if|import|in|init|is|lambda|let|nonlocal|not|operator|or|pass|protocol|raise|repeat|return|self|static|struct|super|switch|throw|try|var|where|while|with|yield)$/;
 
-/** Paths that cannot be the name of a constant. */
-const keywords =
-  /^(arguments|await|break|case|catch|class|const|continue|debugger|default|delete|do|else|enum|eval|export|extends|false|finally|for|function|if|implements|import|in|instanceof|interface|let|new|null|package|private|protected|public|return|static|super|switch|this|throw|true|try|typeof|var|void|while|with|yield)$/;
+/** Names that scripts and the classes in front of them call: a constant would hide them. */
+const called = /^(btoa|console|crypto|fetch|print|runSql\w*|setTimeout|undefined)$/;
+
+/** The functions and constants among the classes in front of scripts. */
+const declared = () =>
+  [...sdkRuntime("notebook").matchAll(/^(?:async )?(?:const|function) (\w+)/gm)].map(
+    ([, one]) => one,
+  );
 
 type Values = Record<string, string>;
 
@@ -104,11 +109,14 @@ export function serviceClasses(
   );
   text = section(text, "serviceAuthenticate", hasLogin);
   const serviceName = String(service.row.name || service.path.slice(1));
-  const plainName = pascal(serviceName);
+  const plainName = classPrefix(serviceName);
   const className = /service$/i.test(plainName) ? plainName : `${plainName}Service`;
+  const constant = camel(pascal(serviceName));
+  const isHeld =
+    [keywords, called].some((one) => one.test(constant)) || declared().includes(constant);
   const code = fill(text, {
     service_class_name: className,
-    service_name: camel(plainName).replace(keywords, "$&_"),
+    service_name: isHeld ? `${constant}_` : constant,
     // It stands in a comment, too.
     service_url: insideText(serviceUrl).replaceAll("*", "%2A"),
     service_auth_path: insideText(service.authPath),
@@ -136,6 +144,9 @@ interface Named<Item> {
   member: string;
 }
 
+/** With "Service" and the like behind it, it is no class of the runtime. */
+const classPrefix = (name: string) => pascal(name).replace(/^KaloBase(?=$|Service$)/, "$&_");
+
 const camel = (name: string) => name[0].toLowerCase() + name.slice(1);
 
 /**
@@ -159,7 +170,7 @@ function named<Item>(
     const member = camel(pascal(String(path)));
     return {
       item,
-      name: free(pascal(className)),
+      name: free(classPrefix(className)),
       member: free(isTaken(member) ? `${member}_` : member, place),
     };
   });

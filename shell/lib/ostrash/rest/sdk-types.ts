@@ -27,6 +27,24 @@ export function typeOfColumn({ datatype }: { datatype: string }): string {
   return columnTypes.find(([pattern]) => pattern.test(datatype))?.[1] ?? "string";
 }
 
+/** Words of the language, which name nothing else. */
+export const keywords =
+  /^(arguments|await|break|case|catch|class|const|continue|debugger|default|delete|do|else|enum|eval|export|extends|false|finally|for|function|if|implements|import|in|instanceof|interface|let|new|null|package|private|protected|public|return|static|super|switch|this|throw|true|try|typeof|var|void|while|with|yield)$/;
+
+const isName = (text: string) => /^[A-Za-z_$][\w$]*$/.test(text) && !keywords.test(text);
+
+/** Whether a text is a type and nothing else. Anybody may have written it, and the code around it is run. */
+function isType(text: string): boolean {
+  let rest = text.replaceAll(/"[^"\\\n]*"|'[^'\\\n]*'|[\w$]+/g, (part) =>
+    isName(part) || /^(["'].*|\d+|false|null|true|void)$/.test(part) ? "T" : part,
+  );
+  for (let former = ""; former !== rest; ) {
+    former = rest;
+    rest = rest.replace(/T\[\]|T<T(?:, *T)*>|T *[|&] *T/, "T");
+  }
+  return rest === "T";
+}
+
 /** A name that stands for a member of a record. */
 const member = (name: string) => (/^[A-Za-z_$][\w$]*$/.test(name) ? name : JSON.stringify(name));
 
@@ -42,7 +60,8 @@ function record(fields: Array<[name: string, type: string]>, isOptional = false)
 type Fields = Array<[name: string, type: string]>;
 
 const typed = (column: MappedColumn): [string, string] => {
-  const type = column.sdkType ?? typeOfColumn(column);
+  const { sdkType } = column;
+  const type = sdkType && isType(sdkType) ? sdkType : typeOfColumn(column);
   return [column.name, column.isRequired ? type : `MaybeNull<${type}>`];
 };
 
@@ -62,7 +81,7 @@ export function tableTypes(name: string, table: MappedTable): string {
         fieldsOf(withoutNested(reference.table), path).find(([one]) => one === reference.reducedTo);
       if (value) return [[reference.name, `Array<${value[1]}>`]];
       const { sdkType = "" } = reference;
-      const type = /^\w+$/.test(sdkType) ? sdkType : `${path}${pascal(reference.name)}`;
+      const type = isName(sdkType) ? sdkType : `${path}${pascal(reference.name)}`;
       nested.push(`export interface ${type} ${record(fieldsOf(reference.table, type))}`);
       return [[reference.name, reference.isList ? `Array<${type}>` : `MaybeNull<${type}>`]];
     }),

@@ -14,7 +14,7 @@ export interface MappedColumn {
   /** Changes of it by others are no reason to refuse an update. */
   noCheck: boolean;
   noUpdate: boolean;
-  /** In code for clients, where it is not the usual one. */
+  /** In code for clients, where it is not the usual one. Anything may be written there. */
   sdkType?: string;
   /** For routines. */
   isIn: boolean;
@@ -139,10 +139,8 @@ export function mappedColumn(field: Definition, noCheck = false): MappedColumn {
   };
 }
 
-/** A type and nothing else: the code that it gets into is run. */
 function sdkType({ sdk_options: options }: Definition): string | undefined {
-  const type = isRecord(options) ? options.datatypeName : undefined;
-  return typeof type === "string" && /^[\w$.<>[\]|&, "'-]+$/.test(type) ? type : undefined;
+  return isRecord(options) && options.datatypeName ? String(options.datatypeName) : undefined;
 }
 
 /** The same tables as one user may see them: where rows belong to users, his own. */

@@ -67,8 +67,6 @@ export class KaloBaseSession {
     authPath = "/authentication",
     readonly defaultTimeout = 8000,
   ) {
-    // Behind the URL, anything else could lead to another server, which would get the password.
-    if (!authPath.startsWith("/")) throw new Error(`"${authPath}" is no path of the service.`);
     this.authPath = `${authPath}/login`;
     this.deauthPath = `${authPath}/logout`;
     // --- notebookOnly Begin
@@ -93,6 +91,10 @@ export class KaloBaseSession {
       typeof input === "string" ? { input, errorMsg, method, body, timeout } : { ...input };
     const { errorMsg: failure = "Failed to fetch data.", input: path } = request;
     const url = `${this.serviceUrl}${path}`;
+    // Behind some URLs a path leads to another server, which would get the password.
+    if (serverOf(url) !== serverOf(this.serviceUrl)) {
+      throw new Error(`"${path}" is no path of ${this.serviceUrl}.`);
+    }
     const response = await this.send(url, request).catch((error: unknown) => {
       throw new Error(`${failure}\n\n${requestFailure(url, error)}`, { cause: error });
     });
@@ -213,6 +215,9 @@ export class KaloBaseSession {
     });
   }
 }
+
+/** An exported SDK can be used with a path alone, below the address of its own page. */
+const serverOf = (url: string): string => new URL(url, "http://page").host;
 
 /** Request paths below each other, as they stand in an address, where "?" and "#" would end them. */
 export const encodedPath = (...paths: string[]): string =>
