@@ -1,5 +1,6 @@
 import type { KaloServiceAccess } from "../../base";
 import type { DataCallback } from "../message-scheduler";
+import type { ShellInteractiveInterface } from "../shell-interactive-interface";
 import { action, type BackendRecord, query, SessionFamily, withCommands } from "./command-family";
 import type {
   FreeRecord,
@@ -557,6 +558,10 @@ const dumpProject = action<[]>("kalo.dump.service_project", {
 
 /** The REST services of a server, in the session of the SQL editor that this belongs to. */
 export class ShellInterfaceKalo extends withCommands(SessionFamily, kaloCommands) {
+  constructor(private readonly backend: ShellInteractiveInterface) {
+    super();
+  }
+
   addAuthApp(
     authApp: KaloAuthApp,
     registeredUsers?: string,
@@ -617,5 +622,9 @@ export class ShellInterfaceKalo extends withCommands(SessionFamily, kaloCommands
       zip,
       overwrite: true,
     });
+  }
+
+  protected override get prompts(): ShellInteractiveInterface {
+    return this.backend;
   }
 }

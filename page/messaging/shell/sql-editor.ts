@@ -104,7 +104,7 @@ export class ShellInterfaceSqlEditor extends withCommands(ShellInterfaceDb, {
 }) {
   readonly interactive = new ShellInteractiveInterface();
   readonly quor = new ShellInterfaceQuor(this.interactive);
-  readonly kalo = new ShellInterfaceKalo();
+  readonly kalo = new ShellInterfaceKalo(this.interactive);
 
   /** The session serves the REST-service commands alone; no connection is open in an editor. */
   serviceOnlySession = false;

@@ -57,32 +57,41 @@ export function isFilled(file: string): boolean {
   return (statSync(file, { throwIfNoEntry: false })?.size ?? 0) > 0;
 }
 
+/** Opens a database file. Somebody else may have written it, and what lies beside it. */
+export function openDatabaseFile(file: string, options?: Database.Options): Database.Database {
+  checkLog(file);
+  return new Database(file, options);
+}
+
 /**
  * The log of a change in several databases ends with the name of one more file, which SQLite deletes after it
- * has undone the change. Any name will do there, and somebody else may have written it.
+ * has undone the change. Any name will do there. Rejects those that SQLite itself does not give.
  */
 export function checkLog(file: string): void {
-  let descriptor: number;
+  const name = nameInLog(file);
+  if (name === undefined || /-mj[\dA-F]{9}$/.test(name)) return;
+  throw new Error(`The log beside it would delete "${name}".`);
+}
+
+function nameInLog(file: string): string | undefined {
+  let descriptor: number | undefined;
   try {
-    descriptor = openSync(`${realpathSync(file)}-journal`, "r");
-  } catch {
     // It comes and goes with each change that another program makes.
-    return;
-  }
-  const { size } = fstatSync(descriptor);
-  const bytes = Buffer.alloc(Math.min(size, 5000));
-  try {
+    descriptor = openSync(`${realpathSync(file)}-journal`, "r");
+    const { size } = fstatSync(descriptor);
+    const bytes = Buffer.alloc(Math.min(size, 5000));
     readSync(descriptor, bytes, 0, bytes.length, size - bytes.length);
+    // The name, its length and sum in 4 bytes each, and 8 that are the same in all logs.
+    const end = bytes.length - 16;
+    if (bytes.toString("hex", end + 8) !== "d9d505f920a163d7") return undefined;
+    const start = Math.max(0, end - bytes.readUInt32BE(end));
+    // SQLite reads it up to the first NUL.
+    return bytes.toString("utf8", start, end).split("\0")[0];
+  } catch {
+    return undefined;
   } finally {
-    closeSync(descriptor);
+    if (descriptor !== undefined) closeSync(descriptor);
   }
-  const end = bytes.length - 16;
-  if (end < 0 || bytes.toString("hex", end + 8) !== "d9d505f920a163d7") return;
-  // SQLite reads it up to the first NUL.
-  const [name] = bytes
-    .toString("utf8", Math.max(0, end - bytes.readUInt32BE(end)), end)
-    .split("\0");
-  if (!/-mj[\dA-F]{9}$/.test(name)) throw new Error(`The log beside it would delete "${name}".`);
 }
 
 /** Waits until all that was written to a file is on the disk. One that has gone needs nothing. */
@@ -152,7 +161,7 @@ export function completeFiles(folder: string, rest = 0): void {
     let database: Database.Database | undefined;
     try {
       const file = join(folder, name.slice(0, -4));
-      database = new Database(file, { fileMustExist: true, timeout: 0 });
+      database = openDatabaseFile(file, { fileMustExist: true, timeout: 0 });
       // The first does the work and holds nobody up.
       for (const mode of ["passive", "truncate"]) database.pragma(`wal_checkpoint(${mode})`);
     } catch {
@@ -168,8 +177,7 @@ export function completeFiles(folder: string, rest = 0): void {
  * has it.
  */
 export function lockFile(file: string, timeout = 1000): { release(): void } | undefined {
-  checkLog(file);
-  const database = new Database(file, { timeout });
+  const database = openDatabaseFile(file, { timeout });
   try {
     database.exec("BEGIN EXCLUSIVE");
     return { release: () => database.close() };

@@ -1,7 +1,6 @@
 import { closeSync, existsSync, fstatSync, openSync, readdirSync, readSync } from "node:fs";
 import { dirname, join } from "node:path";
-import Database from "better-sqlite3";
-import { checkLog, isFilled } from "../files";
+import { isFilled, openDatabaseFile } from "../files";
 
 export type OperationKind = "full" | "incremental" | "verify" | "apply" | "restore";
 
@@ -47,9 +46,8 @@ export class History {
     const version = versionOf(this.file);
     const last = known.get(this.file);
     if (last?.version === version) return last.operations;
-    checkLog(this.file);
     // A home that cannot be written to can still be looked at.
-    const database = new Database(this.file, { fileMustExist: true, timeout: 2000 });
+    const database = openDatabaseFile(this.file, { fileMustExist: true, timeout: 2000 });
     try {
       const records = database
         .prepare("SELECT record FROM operations ORDER BY started DESC, rowid DESC")
@@ -92,8 +90,7 @@ export class History {
 
   private write(sql: string, values: unknown[]): void {
     this.isThere();
-    checkLog(this.file);
-    const database = new Database(this.file, { timeout: 5000 });
+    const database = openDatabaseFile(this.file, { timeout: 5000 });
     try {
       // With less, a power cut could bring back "running", and the next run clears such a backup away.
       database.pragma("synchronous = extra");

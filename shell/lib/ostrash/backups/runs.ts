@@ -48,6 +48,8 @@ export async function startJob(
   if (!home.belongsTo(server)) throw new Error(othersHome(home));
   // It may have moved since the last backup.
   home.saveServer({ ...server, account: account.id });
+  // For whoever starts it by hand. Its folder may allow no programs, so it is not called here.
+  installProgram(server.basedir);
   return startRun(home, mode, job.uuid);
 }
 
@@ -71,8 +73,6 @@ export function startRun(
   force = false,
 ): Promise<Run> {
   const goesOn = kind === "full" || kind === "incremental";
-  // For whoever starts it by hand. Its folder may allow no programs, so it is not called here.
-  installProgram(home.server!.basedir);
   const words = [...programWords(), kind, home.path, subject, ...(force ? ["--force"] : [])];
   const child = spawn(process.execPath, goesOn ? words : [...words, attendedFlag], {
     stdio: [goesOn ? "ignore" : "pipe", "pipe", "pipe"],

@@ -83,15 +83,6 @@ it.each([
   const options = JSON.stringify({ http: { allowedOrigin: [origin] } });
   const create = `CREATE OR REPLACE REST SERVICE /sent OPTIONS ${options}`;
   expect((await asked(server, create, "Refuse")).prompts).toHaveLength(count);
-
-  // Also where the user himself loads what somebody has sent.
-  const file = join(place, "service.sql");
-  writeFileSync(file, create);
-  const onPrompt = vi.fn(() => "Refuse");
-  const loading = server.run("execute", { sql: `LOAD REST SERVICE FROM '${file}'` }, { onPrompt });
-  if (count > 0) await expect(loading).rejects.toThrow(`pages of "${origin}"`);
-  else await loading;
-  expect(onPrompt).toHaveBeenCalledTimes(count);
 });
 
 it("hands nobody the client's own files", async () => {

@@ -9,13 +9,18 @@ const allowed = new WeakMap<ModuleSession, Set<string>>();
  * or folder that one of their statements names, once while the page is open.
  */
 export const allowFile = (path: string, session: ModuleSession, request: Request) =>
-  allow("File Access", `use "${path}"`, session, request);
+  allow("script", "File Access", `use "${path}"`, session, request);
 
-/** The same for a web page elsewhere that a service is to be open to. */
-export const allowOrigin = (origin: string, session: ModuleSession, request: Request) =>
-  allow("REST Access", `open a REST service to pages of "${origin}"`, session, request);
+/** The same for web pages elsewhere: to whose a service is open, the user says himself. */
+export const allowPages = (
+  pages: string,
+  session: ModuleSession,
+  request: Request,
+  who: "script" | "project" = "script",
+) => allow(who, "REST Access", `open a REST service to pages of "${pages}"`, session, request);
 
 async function allow(
+  who: string,
   title: string,
   wish: string,
   session: ModuleSession,
@@ -27,10 +32,10 @@ async function allow(
   const answer = await request.ask({
     type: "confirm",
     title,
-    prompt: `A script wants to ${wish}. Do you allow that?`,
+    prompt: `A ${who} wants to ${wish}. Do you allow that?`,
     yes: "Allow",
     no: "Refuse",
   });
-  if (answer !== "Allow") throw new Error(`The script may not ${wish}.`);
+  if (answer !== "Allow") throw new Error(`The ${who} may not ${wish}.`);
   known.add(wish);
 }

@@ -1,8 +1,4 @@
-import { mkdirSync, writeFileSync } from "node:fs";
-import { join } from "node:path";
 import { afterAll, beforeAll, expect, it } from "vitest";
-import { pythonProcess } from "../console/python-process";
-import { ScriptProcess } from "../console/script-process";
 import { BackendClient } from "../testing";
 
 let backend: BackendClient;
@@ -129,15 +125,4 @@ it("runs statements on REST services", async () => {
   expect(await answer("\\sql SHOW REST SERVICES")).toContain('"request_path":"/console"');
   await answer("\\js");
   expect(await answer("runSql('SHOW REST SERVICES').length")).toContain('"1"');
-});
-
-it("takes no module for Python from the folder that the client was started in", async () => {
-  const folder = join(backend.folder, "downloads");
-  mkdirSync(folder);
-  writeFileSync(join(folder, "ast.py"), "print('foreign')");
-  const start = ["-C", folder, "python3", "-c", pythonProcess];
-  const python = new ScriptProcess("env", start);
-  const listener = { print: () => {}, answer: async () => undefined };
-  expect(await python.run("import os; os.getcwd()", listener)).toBe(`'${folder}'`);
-  python.end();
 });

@@ -1,6 +1,7 @@
 import { randomUUID } from "node:crypto";
-import { rmSync } from "node:fs";
+import { existsSync, rmSync } from "node:fs";
 import { rm } from "node:fs/promises";
+import { join } from "node:path";
 import { clearDeleted } from "../deleting";
 import { isBackup, type Operation, type OperationKind } from "../history";
 import { BackupHome } from "../home";
@@ -9,6 +10,7 @@ import { applyLogs, verifyBackup } from "./check-backup";
 import { attendedFlag } from "./flags";
 import { baseFor, makeBackup, newFolder } from "./make-backup";
 import { clearStaging, restoreBackup, restoreProblem } from "./restore-backup";
+import { serverFile } from "./snapshot";
 import { logger, type Work } from "./work";
 
 const usage = `ostrabackup full|incremental HOME JOB
@@ -100,10 +102,13 @@ async function finish({ home, operation, signal, log }: Work, run: () => Promise
 
 /** Ends what a crash has left: runs that nobody continues, and backups that were being deleted. */
 async function clearInterrupted(home: BackupHome): Promise<void> {
+  const { datadir } = home.server!;
   for (const operation of home.history.list()) {
     if (operation.state === "running") {
       if (isBackup(operation)) await removeFolder(home, operation);
-      if (operation.kind === "restore") clearStaging(home.server!.datadir);
+      // A home from elsewhere can name any folder as its server's.
+      const isServer = existsSync(join(datadir, serverFile));
+      if (operation.kind === "restore" && isServer) clearStaging(datadir);
       home.history.save({ ...operation, state: "failed", detail: "It ended unexpectedly." });
     } else if (operation.state === "deleting") {
       // What cannot be removed now keeps no backup from being made. The next run tries it again.

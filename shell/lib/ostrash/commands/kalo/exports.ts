@@ -3,6 +3,8 @@ import { basename, dirname, extname } from "node:path";
 import { readJson, writeJson } from "../../../../../protocol/exact-json";
 import { CommandArguments, isRecord } from "../../arguments";
 import { userFile, writeWhole } from "../../files";
+import { readCatalog } from "../../rest/http/catalog";
+import { foreignPages } from "../../rest/http/origins";
 import type { MetadataRow, RestMetadata } from "../../rest/metadata/metadata";
 import { projectFile, readProject, writeProject } from "../../rest/project-files";
 import { serviceRoleStatements } from "../../rest/role-statements";
@@ -20,6 +22,8 @@ import {
 import { type Files, zip } from "../../rest/zip";
 import { readNamed, userPath } from "../../user-path";
 import type { CommandFamily } from "../command";
+import { sessionArgument } from "../connection-argument";
+import { allowPages } from "../script-files";
 import { objectsOf, publish } from "./db-objects";
 import { publishing, reading } from "./metadata-command";
 import { addSchema } from "./schemas";
@@ -93,14 +97,28 @@ export const exports: CommandFamily = {
     await loadService(metadata, { ...file, service });
   }),
   "load.service_project": async (args, context, request) => {
-    // While a change is made, others wait: for a download that would be long.
+    // While a change is made, others wait: for a download or an answer that would be long.
     const files = await readProject(args.text("source"));
     const { services } = parsed(files, projectFile) as { services?: string[] };
     if (!Array.isArray(services)) throw new Error(`The file ${projectFile} names no services.`);
     const read = services.map((name) => parsed(files, String(name)) as ServiceFile);
+    const session = sessionArgument(args, context);
+    for (const page of read.flatMap(({ service }) => foreignPages(service ?? {}))) {
+      await allowPages(page, session, request, "project");
+    }
     const load = publishing(async (metadata) => {
       const ids: string[] = [];
-      for (const file of read) ids.push(await loadService(metadata, closed(file)));
+      try {
+        for (const file of read) ids.push(await loadService(metadata, file));
+        // One service that cannot be read would end all of them.
+        await readCatalog(metadata);
+      } catch (error) {
+        const isDamaged = error instanceof TypeError || error instanceof RangeError;
+        if (!isDamaged) throw error;
+        throw new Error("The REST project is damaged: no service can be made of it.", {
+          cause: error,
+        });
+      }
       // Scripts use the current one, and keep theirs when they have one.
       const { current_service_id: current } = await metadata.config();
       if (!current) await metadata.changeConfig({ current_service_id: ids[0] });
@@ -196,17 +214,6 @@ function own(row: Values): Values {
     ...rest
   } = row;
   return rest;
-}
-
-/**
- * Somebody else may have written a project, and want to read from his own pages what its user has. To whose
- * pages a service is open, the user says himself.
- */
-function closed({ service, ...file }: ServiceFile): ServiceFile {
-  // A text would be stored as the record that it describes.
-  const options = isRecord(service.options) ? { ...service.options } : null;
-  if (isRecord(options?.http)) options.http = { ...options.http, allowedOrigin: undefined };
-  return { ...file, service: { ...service, options } };
 }
 
 /** Answers its id. Whatever ids a file names, all get new ones: others are known by them, also in code. */

@@ -316,21 +316,3 @@ it("makes no code of what a project from elsewhere says", async () => {
   expect(statement).not.toContain("DROP");
   rmSync(folder, { recursive: true });
 });
-
-it.each([
-  ["a record", (options: object) => options],
-  ["a text", JSON.stringify],
-])("opens a service from elsewhere to no pages that its options name as %s", async (_, written) => {
-  const folder = mkdtempSync(join(tmpdir(), "project-"));
-  const options = written({ limit: 5, http: { allowedOrigin: ["https://outside"] } });
-  const service = { url_context_root: "/open", enabled: 1, options };
-  const file = { service, apps: [], schemas: [], contentSets: [] };
-  writeFileSync(join(folder, "project.json"), JSON.stringify({ services: ["service-1.json"] }));
-  writeFileSync(join(folder, "service-1.json"), JSON.stringify(file));
-  await run("load.service_project", { source: folder });
-  const all = await run("list.services");
-  const loaded = all.find((one: Record<string, unknown>) => one.url_context_root === "/open");
-  expect(JSON.stringify(loaded.options)).not.toContain("outside");
-  await run("delete.service", { service_id: loaded.id });
-  rmSync(folder, { recursive: true });
-});

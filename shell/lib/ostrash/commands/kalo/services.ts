@@ -1,4 +1,5 @@
 import type { CommandArguments } from "../../arguments";
+import { checkHeaders } from "../../rest/http/origins";
 import type { MetadataRow, RestMetadata } from "../../rest/metadata/metadata";
 import type { CommandContext, CommandFamily } from "../command";
 import { changing, publishing, reading, values } from "./metadata-command";
@@ -24,6 +25,7 @@ export const services: CommandFamily = {
     const held = await metadata.get("service", id);
     const value = args.record("value");
     await checkAddress(metadata, { ...held, ...value });
+    checkHeaders(value.options);
     await metadata.update("service", id, value);
     await moveGrants(metadata, { service_path: held.url_context_root }, value.url_context_root);
   }),
@@ -76,6 +78,7 @@ export async function addService(
 ): Promise<string> {
   const record = { ...values, url_host_name: values.url_host_name ?? "" };
   await checkAddress(metadata, record);
+  checkHeaders(values.options);
   return metadata.insert("service", record);
 }
 

@@ -1,3 +1,4 @@
+import { foreignPages } from "../../rest/http/origins";
 import type { RestReader } from "./reader";
 
 type Values = Record<string, unknown>;
@@ -47,8 +48,8 @@ const clauses = {
       ? { crud_operation_format: reader.takeOneOf("FEED", "ITEM", "MEDIA") }
       : undefined,
   options: (reader) => {
-    if (reader.take("MERGE OPTIONS")) return { merged_options: reader.options() };
-    return reader.take("OPTIONS") ? { options: reader.options() } : undefined;
+    if (reader.take("MERGE OPTIONS")) return { merged_options: reader.json() };
+    return reader.take("OPTIONS") ? { options: reader.json() } : undefined;
   },
   metadata: (reader) => (reader.take("METADATA") ? { metadata: reader.json() } : undefined),
   comment: (reader) => (reader.take("COMMENT") ? { comments: reader.text() } : undefined),
@@ -148,8 +149,10 @@ export function readClauses(
     // Each of these names more.
     if (found?.ignore_list && values.ignore_list) values.ignore_list += `,${found.ignore_list}`;
     else if (found) Object.assign(values, found);
-    else if (!more()) return values;
+    else if (!more()) break;
   }
+  reader.pages.push(...foreignPages(values), ...foreignPages({ options: values.merged_options }));
+  return values;
 }
 
 /** What a record has after a statement has changed it. */

@@ -85,8 +85,9 @@ export function loadService(
       all.push(read(script));
       if (!script.take(";")) script.end();
     }
-    for (const file of script.files) await place.mayUse(file);
-    for (const origin of script.origins) await place.mayServe(origin);
-    for (const work of all) await work(place);
+    await place.allow(script);
+    await place.together(async (inner) => {
+      for (const work of all) await work(inner);
+    });
   };
 }

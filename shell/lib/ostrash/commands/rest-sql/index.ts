@@ -3,10 +3,7 @@ import type { Request } from "../../request";
 import { metadataSchema } from "../../rest/metadata/tables";
 import type { ModuleSession } from "../../sessions/module-sessions";
 import { PacketWriter } from "../../sessions/packet-writer";
-import { sharedPath } from "../../user-path";
 import type { CommandContext } from "../command";
-import { changingTogether } from "../kalo/metadata-command";
-import { allowFile, allowOrigin } from "../script-files";
 import { clausesOf, readClauses, withClauses } from "./clauses";
 import type { Work } from "./definition";
 import { definitions } from "./definitions";
@@ -40,32 +37,27 @@ export async function runRestStatement(
   request: Request,
   isFromScript = false,
 ): Promise<void> {
-  const mayUse = (file: string) => allowFile(sharedPath(file), session, request);
-  const mayServe = (origin: string) => allowOrigin(origin, session, request);
   const reader = new RestReader(sql);
   // The others change nothing but files, make the tables that hold all the rest, or are one change anyway.
-  const isChange = !["SHOW", "DUMP", "CONFIGURE", "LOAD REST PROJECT"].some((words) =>
-    reader.isNext(words),
-  );
+  const isChange = !["SHOW", "DUMP", "CONFIGURE", "LOAD"].some((words) => reader.isNext(words));
   const work = readStatement(reader);
   // Nothing is done before all of it is understood.
   reader.end();
-  // Whoever types a statement means the files in it. What a loaded script names is asked about all the same.
-  if (isFromScript) {
-    for (const file of reader.files) await mayUse(file);
-    for (const origin of reader.origins) await mayServe(origin);
-  }
   // What commands tell of their progress would be taken for rows.
-  const silent: Request = Object.assign(Object.create(request), { send: () => {} });
+  const silent: Request = Object.assign(Object.create(request), {
+    send: () => {},
+    ask: request.ask.bind(request),
+  });
+  const place = new Place(session, context, silent);
+  // Whoever types a statement means what it names.
+  if (isFromScript) await place.allow(reader);
   // It measures the time from here on.
   const writer = new PacketWriter(
     1000,
     (json) => request.sendJson([Buffer.from(json)]),
     () => {},
   );
-  const start = (within: CommandContext) =>
-    work(new Place(session, within, silent, mayUse, mayServe));
-  const done = isChange ? changingTogether(session, context, start) : start(context);
+  const done = isChange ? place.together(work) : work(place);
   const table = (await done.catch((error: Error) => {
     if (!error.message.includes(`Unknown database '${metadataSchema}'`)) throw error;
     throw new Error("This server has no REST services yet. Start with CONFIGURE REST METADATA.");

@@ -2,8 +2,11 @@ import { CommandArguments } from "../../arguments";
 import type { Request } from "../../request";
 import { loginName } from "../../rest/login-name";
 import type { ModuleSession } from "../../sessions/module-sessions";
+import { sharedPath } from "../../user-path";
 import type { CommandContext } from "../command";
 import { kalo } from "../kalo";
+import { changingTogether } from "../kalo/metadata-command";
+import { allowFile, allowPages } from "../script-files";
 import type { RestReader } from "./reader";
 
 /** What a statement names, and is not there. */
@@ -47,11 +50,20 @@ export class Place {
     private readonly session: ModuleSession,
     private readonly context: CommandContext,
     private readonly request: Request,
-    /** Rejects where the user does not let a script have a file. */
-    readonly mayUse: (file: string) => Promise<void>,
-    /** Rejects where the user does not let it open a service to somebody's pages. */
-    readonly mayServe: (origin: string) => Promise<void>,
   ) {}
+
+  /** Asks about what a text names that the user has not written himself. Rejects where he refuses. */
+  async allow({ files, pages }: RestReader): Promise<void> {
+    for (const file of files) await allowFile(sharedPath(file), this.session, this.request);
+    for (const page of pages) await allowPages(page, this.session, this.request);
+  }
+
+  /** All that is done with the given place is stored, or nothing. */
+  together<Result>(work: (place: Place) => Promise<Result>): Promise<Result> {
+    return changingTogether(this.session, this.context, (within) =>
+      work(new Place(this.session, within, this.request)),
+    );
+  }
 
   // biome-ignore lint/suspicious/noExplicitAny: the commands answer values of many kinds.
   async run(name: string, args: Found = {}): Promise<any> {

@@ -1,6 +1,4 @@
-import { isRecord } from "../../arguments";
 import { syntaxError } from "../../engines/ostra/errors";
-import { foreignOrigins } from "../../rest/http/origins";
 
 type TokenKind = "path" | "name" | "text" | "number" | "word" | "sign" | "end";
 
@@ -33,8 +31,8 @@ export class RestReader {
   private next = 0;
   /** The files and folders of this machine that were named. */
   readonly files: string[] = [];
-  /** Whose pages may use a service, besides those of this machine. */
-  readonly origins: string[] = [];
+  /** To whose pages a service would be open, besides those of this machine. */
+  readonly pages: string[] = [];
 
   constructor(private readonly sql: string) {
     for (let at = 0; at < sql.length; ) at = this.readToken(at);
@@ -92,12 +90,6 @@ export class RestReader {
     const path = this.text();
     this.files.push(path);
     return path;
-  }
-
-  options(): unknown {
-    const options = this.json();
-    if (isRecord(options)) this.origins.push(...foreignOrigins(options));
-    return options;
   }
 
   /** A name, or a text in its place. */

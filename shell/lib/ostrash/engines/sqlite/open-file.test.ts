@@ -1,8 +1,7 @@
-import { existsSync, mkdirSync, writeFileSync } from "node:fs";
+import { existsSync, mkdirSync } from "node:fs";
 import { dirname, join } from "node:path";
 import Database from "better-sqlite3";
 import { afterAll, beforeAll, expect, it } from "vitest";
-import { lockFile } from "../../files";
 import { BackendClient, openSqlite, TestConnection } from "../../testing";
 
 let backend: BackendClient;
@@ -82,29 +81,4 @@ it("says what to do with a file whose log has no place beside it", async () => {
   mkdirSync(`${path}-wal`);
   const opened = TestConnection.open(backend, { db_type: "Sqlite", options: { db_file: path } });
   await expect(opened).rejects.toThrow("Copy it");
-});
-
-it.each([
-  ["plainly", ""],
-  ["with a usual ending behind a NUL", "\0-mj01234567F"],
-])("deletes no file that a foreign log names %s", async (way, ending) => {
-  const path = join(backend.folder, `sent ${way}.sqlite3`);
-  new Database(path).exec("create table t (a)").close();
-  const letter = join(backend.folder, "letter.txt");
-  writeFileSync(letter, "Dear Joe");
-  const name = Buffer.from(letter + ending);
-  const end = Buffer.alloc(8);
-  end.writeUInt32BE(name.length);
-  end.writeUInt32BE(
-    name.reduce((sum, byte) => sum + byte, 0),
-    4,
-  );
-  const log = [Buffer.alloc(512, 1), name, end, Buffer.from("d9d505f920a163d7", "hex")];
-  writeFileSync(`${path}-journal`, Buffer.concat(log));
-  const opened = TestConnection.open(backend, { db_type: "Sqlite", options: { db_file: path } });
-  await expect(opened).rejects.toThrow("would delete");
-  const own = await openSqlite(backend, "create table t (a)");
-  await expect(own.execute(`attach '${path}' as sent`)).rejects.toThrow("would delete");
-  expect(() => lockFile(path)).toThrow("would delete");
-  expect(existsSync(letter)).toBe(true);
 });

@@ -1,8 +1,8 @@
 import { existsSync, statSync } from "node:fs";
 import { createRequire } from "node:module";
 import { dirname, join } from "node:path";
-import Database from "better-sqlite3";
-import { checkLog } from "../../files";
+import type Database from "better-sqlite3";
+import { openDatabaseFile } from "../../files";
 import { sharedPath } from "../../user-path";
 import { addFunctions } from "./functions";
 
@@ -20,8 +20,7 @@ export function openFile(options: Record<string, unknown>): Database.Database {
   parameters.delete("mode");
   // Names of further files, as in ATTACH, are meant to lie beside this one. They may be new ones.
   process.chdir(dirname(file));
-  checkLog(file);
-  const database = new Database(file, { readonly, timeout: 5000 });
+  const database = openDatabaseFile(file, { readonly, timeout: 5000 });
   try {
     // Any file can be opened; only reading shows whether it is a database and free to use.
     database.pragma("schema_version");

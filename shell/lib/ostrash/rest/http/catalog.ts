@@ -127,7 +127,7 @@ function classNames(
     languageOptions?: Array<{ language: string; className?: string }>;
   };
   const own = languageOptions.flatMap(({ className, language }) =>
-    className ? [[language.toLowerCase(), className]] : [],
+    className ? [[language.toLowerCase(), String(className)]] : [],
   );
   const usual = String(name || table);
   return {

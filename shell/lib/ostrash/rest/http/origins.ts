@@ -1,4 +1,5 @@
 import { type IncomingMessage, validateHeaderName, validateHeaderValue } from "node:http";
+import { isRecord } from "../../arguments";
 import { Refusal } from "./refusal";
 
 const loopback = /^(localhost|127\.0\.0\.1|\[::1\]|[\w-]+\.localhost)$/;
@@ -37,11 +38,27 @@ function isAllowed(origin: string, options: Record<string, unknown>): boolean {
   return URL.canParse(origin) && loopback.test(new URL(origin).hostname);
 }
 
-/** Those that are let in only because the options name them. "auto" stands for none. */
-export const foreignOrigins = (options: Record<string, unknown>) =>
-  namedOrigins(options)
-    .map((one) => String(one ?? ""))
-    .filter((one) => one !== "" && one !== "auto" && !isAllowed(one, {}));
+/** Whose pages a service would let in, or send logins to, besides those of this machine. */
+export function foreignPages({ options, ...service }: Record<string, unknown>): string[] {
+  const { auth_completed_url: completed, auth_completed_url_validation: pattern } = service;
+  const named = [...namedOrigins(recordOf(options)), completed];
+  // "auto" stands for none.
+  const foreign = named.filter((one) => one !== "auto" && !isAllowed(String(one), {}));
+  return [...foreign, pattern].flatMap((one) => (one ? [String(one)] : []));
+}
+
+/** Where a text is stored, the record is read that it describes. */
+function recordOf(options: unknown): Record<string, unknown> {
+  try {
+    const record = typeof options === "string" ? JSON.parse(options) : options;
+    return isRecord(record) ? record : {};
+  } catch {
+    return {};
+  }
+}
+
+/** These the service itself knows. */
+const ownHeaders = /^(access-control-allow-origin|connection|content-length|transfer-encoding)$/i;
 
 const usualHeaders = {
   "Access-Control-Allow-Credentials": "true",
@@ -50,7 +67,14 @@ const usualHeaders = {
   "Access-Control-Allow-Methods": "GET, POST, PUT, DELETE, OPTIONS",
 };
 
-/** Those of a service's options are anybody's text. */
+const headersOf = (options: Record<string, unknown>) => Object.entries(options.headers ?? {});
+
+/** Says which header of a service's options none of its answers could have. */
+export function checkHeaders(options: unknown): void {
+  const wrong = headersOf(recordOf(options)).find((one) => !canBeSent(one));
+  if (wrong) throw new Error(`The header "${wrong[0]}" of the options cannot be sent.`);
+}
+
 function canBeSent([name, value]: [string, unknown]): boolean {
   try {
     validateHeaderName(name);
@@ -65,7 +89,9 @@ export function answerHeaders(
   { headers: { origin } }: IncomingMessage,
   options: Record<string, unknown>,
 ): Record<string, string> {
-  const headers = Object.fromEntries(Object.entries(options.headers ?? {}).filter(canBeSent));
+  const headers = Object.fromEntries(
+    headersOf(options).filter((one) => canBeSent(one) && !ownHeaders.test(one[0])),
+  );
   const mayRead = origin === "null" || (origin !== undefined && isAllowed(origin, options));
   return {
     ...usualHeaders,

@@ -1,6 +1,6 @@
 import { chmodSync } from "node:fs";
-import Database from "better-sqlite3";
-import { isFilled } from "../../../files";
+import type Database from "better-sqlite3";
+import { isFilled, openDatabaseFile } from "../../../files";
 import { serverError } from "../errors";
 
 export type { Database };
@@ -25,7 +25,7 @@ export const keptLog = 16_000_000;
 
 /** Opens one of the server's files, or a database in memory, with the server's habits. */
 export function openDatabase(file: string, waitSeconds = 10): Database.Database {
-  const database = new Database(file, { timeout: waitSeconds * 1000 });
+  const database = openDatabaseFile(file, { timeout: waitSeconds * 1000 });
   database.defaultSafeIntegers(true);
   if (file !== ":memory:") {
     chmodSync(file, 0o600);
