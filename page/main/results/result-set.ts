@@ -9,13 +9,7 @@ import {
   type VisualExplainOptions,
 } from "../../base";
 import type { ColumnInfo, RowRecord, Sorting, StatusInfo } from "../../controls";
-import {
-  type EditingInfo,
-  noEdits,
-  recordEdit,
-  toggleDeleted,
-  withEdits,
-} from "./editing-info";
+import { type EditingInfo, noEdits, recordEdit, toggleDeleted, withEdits } from "./editing-info";
 import { areEqualValues } from "./grid/typed-values";
 import { type RowsView, StoredRows } from "./stored-rows";
 
