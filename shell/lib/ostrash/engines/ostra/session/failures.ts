@@ -94,6 +94,7 @@ const byMessage: [RegExp, (part: string, change?: TranslatedChange) => EngineErr
   [/^integer overflow$/, () => serverError("outOfRangeResult", "BIGINT", "abs")],
   [/misuse of (?:aggregate|window)/, () => serverError("invalidGroupFunction")],
   [/^row value misused$/, () => serverError("operandColumns", 1)],
+  [/^(Recursion limit|parser stack overflow|Expression tree is too large)/, tooDeep],
 ];
 
 /** Whether rows get a parent. Else a foreign key can only have refused to leave others without theirs. */
@@ -111,6 +112,10 @@ const primaryColumn = (change?: TranslatedChange) =>
 
 const afterDot = (text: string) => text.slice(text.lastIndexOf(".") + 1);
 
+function tooDeep(): EngineError {
+  return serverError("notSupported", "expressions of so many parts, one within the other");
+}
+
 /** Turns a failure of SQLite into the server's error; other errors pass as they are. */
 export function serverFailure(
   error: unknown,
@@ -119,6 +124,7 @@ export function serverFailure(
 ): unknown {
   if ((error as { code?: unknown }).code === "ENOSPC")
     return serverError("diskFull", "schema file");
+  if (error instanceof RangeError && error.message.includes("call stack")) return tooDeep();
   if (!isSqliteFailure(error)) return error;
   const isOfRow = /^(UNIQUE|NOT NULL|CHECK) constraint failed/.test(error.message);
   const found = isOfRow ? refusal?.(error.message) : undefined;

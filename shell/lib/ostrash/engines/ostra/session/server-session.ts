@@ -189,7 +189,12 @@ export class ServerSession {
     if (!asksForWarnings) {
       this.warnings.list = [];
     }
-    this.parts.server.steadily(() => runStatement(this, statement, run));
+    try {
+      this.parts.server.steadily(() => runStatement(this, statement, run));
+    } catch (error) {
+      this.variables.rowCount = -1;
+      throw error;
+    }
   }
 
   /** SELECT … INTO without a row warns, unless a handler of the program waits for it. */

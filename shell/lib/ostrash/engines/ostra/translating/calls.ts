@@ -12,6 +12,7 @@ import {
   asNumber,
   asTextSql,
   collated,
+  comparison,
   ignoresCase,
   isBytes,
   isFreeText,
@@ -21,9 +22,8 @@ import {
   unified,
 } from "./comparisons";
 import { objectPiece } from "./duality";
-import { condition, expression } from "./expressions";
+import { beside, condition, expression, repeated } from "./expressions";
 import { position, translateOrder, translateWindow } from "./queries";
-import { compare } from "./row-values";
 import { Scope } from "./scope";
 import { stampReader } from "./stamps";
 import {
@@ -218,9 +218,11 @@ const specialForms: Record<string, Form | undefined> = {
     return { sql: `(${expression(t, scope, value).sql} IS NULL)`, type: types.flag };
   },
   NULLIF(t, scope, { arguments: [one, other] }) {
-    const { sql, type } = expression(t, scope, one);
-    const test = compare(t, scope, "=", one, other).sql;
-    return { sql: `CASE WHEN ${test} THEN NULL ELSE ${sql} END`, type };
+    const value = expression(t, scope, one);
+    const unwanted = beside(t, scope, value, other);
+    const [[first], [again]] = repeated(t, [value], [unwanted]);
+    const test = comparison(t, "=", first, unwanted);
+    return { sql: `CASE WHEN ${test} THEN NULL ELSE ${again.sql} END`, type: value.type };
   },
   MOD(t, scope, { arguments: [one, other] }) {
     return calculate(t, "%", expression(t, scope, one), expression(t, scope, other));

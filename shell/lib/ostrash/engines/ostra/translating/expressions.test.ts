@@ -64,6 +64,25 @@ describe("operators", () => {
   });
 });
 
+describe("expressions one within the other", () => {
+  const nested = (start: string, end: string, levels: number) =>
+    `SELECT ${start.repeat(levels)}id${end.repeat(levels)} FROM products WHERE id = 1`;
+
+  it.each([
+    ["NULLIF(", ", 2)", 1],
+    ["(", " BETWEEN 0 AND '5')", 1],
+    ["(", " IN (id, 'x', 2.5))", 1],
+    ["CASE ", " WHEN 2.5 THEN 0 WHEN id THEN 1 WHEN 'x' THEN 2 END", 1],
+  ])("%s…%s takes no longer at each level", (start, end, value) => {
+    expect(client.value(nested(start, end, 30))).toBe(value);
+  });
+
+  it("are refused where they are too many", () => {
+    expect(client.error(nested("ABS(", ")", 20_000))).toMatch(/^1235: /);
+    expect(client.error(nested("id + ", "", 3_000))).toMatch(/^1235: /);
+  });
+});
+
 describe("functions", () => {
   it.each([
     ["CONCAT('total: ', CAST(2.5 AS DECIMAL(5,2)))", "total: 2.50"],

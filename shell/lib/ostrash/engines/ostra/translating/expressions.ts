@@ -186,23 +186,23 @@ const translators: { [K in Kind]: (t: Translation, scope: Scope, node: Node<K>) 
     return { sql: `(${sql} IS ${not ? "NOT " : ""}${value})`, type: types.flag };
   },
 
-  between(t, scope, { operand, low, high, not, start }) {
+  between(t, scope, { operand, low, high, not }) {
     const given = expression(t, scope, operand);
     const [least, most] = [low, high].map((node) => beside(t, scope, given, node));
     const value = documentKey(scope, operand, [least, most]) ?? given;
     const [from, lowest] = comparable(t, value, least, true);
     const [to, highest] = comparable(t, value, most, true);
+    const word = not ? "NOT " : "";
     if (from === to) {
-      const sql = `(${from} ${not ? "NOT " : ""}BETWEEN ${lowest} AND ${highest})`;
-      return { sql, type: types.flag };
+      return { sql: `(${from} ${word}BETWEEN ${lowest} AND ${highest})`, type: types.flag };
     }
-    const [[first], [again]] = repeated(t, [value], start);
+    const [[first], [again]] = repeated(t, [value], [least, most]);
     const above = comparable(t, first, least, true).join(" >= ");
     const below = comparable(t, again, most, true).join(" <= ");
-    return { sql: `(${not ? "NOT " : ""}(${above} AND ${below}))`, type: types.flag };
+    return { sql: `(${word}${inTurn(`(${above} AND ${below})`)})`, type: types.flag };
   },
 
-  in(t, scope, { operand, list, not, start }) {
+  in(t, scope, { operand, list, not }) {
     const word = not ? "NOT IN" : "IN";
     const valueBeside = (others: Piece[]) => {
       const key = documentKey(scope, operand, others);
@@ -216,13 +216,13 @@ const translators: { [K in Kind]: (t: Translation, scope: Scope, node: Node<K>) 
     const others = list.map((item) => fields(t, scope, item));
     // IN would leave out the rules for comparing texts that each column brings.
     const isBound = others.some((other) => other.some(({ column }) => column));
-    const { value, tests } = compareAll(t, valueBeside(others.flat()), others, start, !isBound);
+    const { value, tests } = compareAll(t, valueBeside(others.flat()), others, !isBound);
     if (value !== undefined) {
       const values = tests.join(", ");
       const all = operand.kind === "row" ? `VALUES ${values}` : values;
       return { sql: `(${value} ${word} (${all}))`, type: types.flag };
     }
-    return { sql: `(${not ? "NOT " : ""}${joined(tests, "OR")})`, type: types.flag };
+    return { sql: `(${not ? "NOT " : ""}${inTurn(joined(tests, "OR"))})`, type: types.flag };
   },
 
   like(t, scope, { operand, pattern, escape: mark, not }) {
@@ -250,7 +250,7 @@ const translators: { [K in Kind]: (t: Translation, scope: Scope, node: Node<K>) 
     return { sql: `(${not ? "NOT " : ""}${sql})`, type: types.flag };
   },
 
-  case(t, scope, { operand, branches, otherwise, start }) {
+  case(t, scope, { operand, branches, otherwise }) {
     const results = branches.map(({ result }) => expression(t, scope, result));
     const rest = otherwise && expression(t, scope, otherwise);
     const type = commonType([...results, ...(rest ? [rest] : [])]);
@@ -260,7 +260,6 @@ const translators: { [K in Kind]: (t: Translation, scope: Scope, node: Node<K>) 
           t,
           fields(t, scope, operand),
           whens.map((when) => fields(t, scope, when)),
-          start,
         )
       : { tests: whens.map((when) => condition(t, scope, when)) };
     const parts = tests.map(
@@ -345,8 +344,13 @@ const translators: { [K in Kind]: (t: Translation, scope: Scope, node: Node<K>) 
 };
 
 /** What a value is compared with. Moments that are known are found by keys over TIMESTAMPs in any zone. */
-export function beside(t: Translation, scope: Scope, { kept }: Piece, node: Expression): Piece {
-  const piece = expression(t, scope, node);
+export function beside(
+  t: Translation,
+  scope: Scope,
+  { kept }: Piece,
+  node: Expression,
+  piece = expression(t, scope, node),
+): Piece {
   return kept === undefined || isNumeric(piece.type) ? piece : settled(t, scope, node, piece);
 }
 
@@ -405,7 +409,6 @@ function compareAll(
   t: Translation,
   value: Piece[],
   others: Piece[][],
-  place: number,
   mayShare = true,
 ): { value?: string; tests: string[] } {
   const pairs = others.map((other) => comparableRows(t, value, other).map(rowSql));
@@ -413,7 +416,7 @@ function compareAll(
   if (mayShare && pairs.every(([one]) => one === form)) {
     return { value: form, tests: pairs.map(([, other]) => other) };
   }
-  const [first, again] = repeated(t, value, place);
+  const [first, again] = repeated(t, value, others.flat());
   const tests = others.map((other, index) =>
     comparableRows(t, index === 0 ? first : again, other)
       .map(rowSql)
@@ -422,18 +425,35 @@ function compareAll(
   return { tests };
 }
 
-/** A value as it is written first and then again, so that what differs each time is worked out once. */
-function repeated(t: Translation, value: Piece[], place: number): [Piece[], Piece[]] {
-  const names = value.map((_, index) => quoteText(`~value ${place} ${index}`));
-  const kept = (write: (name: string, sql: string) => string) =>
-    value.map((piece, index) =>
-      isForOnce(piece.sql) ? { ...piece, sql: write(names[index], piece.sql) } : piece,
-    );
+const longestRepeated = 300;
+
+/**
+ * A value as it is written first and then again beside others. What is long or differs each time is worked
+ * out once: written twice at every level, nested expressions would have no end.
+ */
+export function repeated(t: Translation, value: Piece[], others: Piece[]): [Piece[], Piece[]] {
+  const isKept = ({ constant, sql }: Piece) =>
+    constant === undefined && (isForOnce(sql) || (sql.length > longestRepeated && !t.lasting));
+  if (!value.some(isKept)) return [value, value];
+  // What is worked out meanwhile must not take the same place.
+  const taken = [...value, ...others].flatMap(({ sql }) =>
+    [...sql.matchAll(/'~value (\d+)'/g)].map(([, place]) => Number(place)),
+  );
+  const free = 1 + taken.reduce((one, other) => Math.max(one, other), 0);
+  const written = (write: (name: string, sql: string) => string) =>
+    value.map((piece, index): Piece => {
+      if (!isKept(piece)) return piece;
+      const { fraction, sql, type } = piece;
+      return { sql: write(quoteText(`~value ${free + index}`), sql), type, fraction };
+    });
   return [
-    kept((name, sql) => t.call("set_variable", name, sql)),
-    kept((name) => t.call("variable", name)),
+    written((name, sql) => t.call("set_variable", name, sql)),
+    written((name) => t.call("variable", name)),
   ];
 }
+
+/** A condition whose parts SQLite must not look at by themselves, since one keeps a value for the next. */
+const inTurn = (sql: string) => (sql.includes("'~value ") ? `+${sql}` : sql);
 
 /** SQLite takes no more than a thousand conditions one within the other, so they are joined by halves. */
 function joined(conditions: string[], operator: "AND" | "OR"): string {

@@ -265,8 +265,9 @@ export const isRandom = (sql: string) => /\bostra_(uuid|uuid_short|rand|random_b
 /** Whether SQL leaves something in a user's variable. The server's own begin with "~". */
 export const leavesVariable = (sql: string) => /\bostra_set_variable\('[^~]/.test(sql);
 
-/** Whether it makes a difference how often SQL is worked out. */
-export const isForOnce = (sql: string) => isRandom(sql) || sql.includes("ostra_set_variable(");
+/** Whether it makes a difference how often SQL is worked out. Values that it keeps for itself make none. */
+export const isForOnce = (sql: string) =>
+  isRandom(sql) || /\bostra_set_variable\('(?!~value )/.test(sql);
 
 export function quoteName(name: string): string {
   // SQLite reads no further than a NUL, which the name of a result column can contain.
