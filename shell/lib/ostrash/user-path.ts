@@ -6,9 +6,14 @@ import { clientFolder, configurationFolder } from "./store/store";
 
 /** A path as the user typed it. Others would depend on the folder that the client was started in. */
 export function userPath(text: string): string {
-  if (/^~(?=$|[/\\])/.test(text)) return join(homedir(), text.slice(1));
-  if (isAbsolute(text)) return normalize(text);
+  const path = withHome(text);
+  if (isAbsolute(path)) return normalize(path);
   throw new Error(`"${text}" is no full path: begin with "/" or "~/".`);
+}
+
+/** Reads "~" as the user's own folder, as a shell does. */
+export function withHome(text: string): string {
+  return /^~(?=$|[/\\])/.test(text) ? join(homedir(), text.slice(1)) : text;
 }
 
 /** The same, for a file or folder whose content goes elsewhere. The client's own ones stay where they are. */

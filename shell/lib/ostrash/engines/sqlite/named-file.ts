@@ -1,42 +1,66 @@
 import { dirname, resolve } from "node:path";
 import type Database from "better-sqlite3";
 import { checkLog } from "../../files";
-import { isOwnPlace, userPath } from "../../user-path";
+import { isOwnPlace, userPath, withHome } from "../../user-path";
 
 const pieces =
   /[\s;\uFEFF]+|--[^\n]*|\/\*[\s\S]*?(?:\*\/|$)|((?:'[^']*')+|(?:"[^"]*")+|[\w$\u0080-\uffff]+|[\s\S])/g;
 
+interface Piece {
+  text: string;
+  start: number;
+}
+
 /** The first words, texts and signs of a statement, without what is between them. */
-function beginningOf(sql: string): string[] {
-  const found: string[] = [];
-  for (const [, piece] of sql.matchAll(pieces)) {
-    if (piece !== undefined) found.push(piece);
+function beginningOf(sql: string): Piece[] {
+  const found: Piece[] = [];
+  for (const { 1: text, index } of sql.matchAll(pieces)) {
+    if (text !== undefined) found.push({ text, start: index });
     if (found.length === 6) break;
   }
   return found;
 }
 
-const isWord = (piece: string | undefined, word: string) => piece?.toLowerCase() === word;
+const isWord = (piece: Piece | undefined, word: string) => piece?.text.toLowerCase() === word;
+
+/** What names the further file that a statement opens or writes, if it does. "unclear" when it is no plain text. */
+function fileNameIn(sql: string): Piece | "unclear" | undefined {
+  const [verb, ...rest] = beginningOf(sql);
+  const isAttach = isWord(verb, "attach");
+  if (!isAttach && !(isWord(verb, "vacuum") && rest.length > 1)) return undefined;
+  // "DATABASE" can be left out, and the schema before "INTO".
+  if (isAttach ? isWord(rest[0], "database") : !isWord(rest[0], "into")) rest.shift();
+  const [name, end] = isAttach ? rest : rest.slice(1);
+  const isPlain = isAttach ? isWord(end, "as") : isWord(rest[0], "into") && end === undefined;
+  return name && isPlain && /^['"]/.test(name.text) ? name : "unclear";
+}
+
+const unquoted = ({ text }: Piece) => text.slice(1, -1).replaceAll(text[0] + text[0], text[0]);
 
 /**
  * The further file that a statement opens or writes, if it does. Only a plain text tells which one: a
  * statement that puts the name together in another way is refused.
  */
 export function fileNamedBy(sql: string, options: Record<string, unknown>): string | undefined {
-  const [verb, ...rest] = beginningOf(sql);
-  const isAttach = isWord(verb, "attach");
-  if (!isAttach && !(isWord(verb, "vacuum") && rest.length > 1)) return undefined;
-  // "DATABASE" can be left out, and the schema before "INTO".
-  if (isAttach ? isWord(rest[0], "database") : !isWord(rest[0], "into")) rest.shift();
-  const [text, end] = isAttach ? rest : rest.slice(1);
-  const isPlain = isAttach ? isWord(end, "as") : isWord(rest[0], "into") && end === undefined;
-  if (!isPlain || !/^['"]/.test(text)) {
+  const found = fileNameIn(sql);
+  if (found === undefined) return undefined;
+  if (found === "unclear") {
     throw new Error("A script must write the name of a file as a plain text.");
   }
-  const name = text.slice(1, -1).replaceAll(text[0] + text[0], text[0]);
+  const name = unquoted(found);
   // An empty name and this one stand for no file.
   if (name === "" || name === ":memory:") return undefined;
-  return resolve(dirname(userPath(String(options.db_file))), name);
+  return resolve(dirname(userPath(String(options.db_file))), withHome(name));
+}
+
+/** SQLite would look for a folder "~". */
+export function withHomeWrittenOut(sql: string): string {
+  const found = fileNameIn(sql);
+  if (found === undefined || found === "unclear") return sql;
+  const { start, text } = found;
+  const [quote] = text;
+  const name = withHome(unquoted(found)).replaceAll(quote, quote + quote);
+  return `${sql.slice(0, start)}${quote}${name}${quote}${sql.slice(start + text.length)}`;
 }
 
 /** Looks at the log of a file that ATTACH is about to open, where a plain text names it. */

@@ -1,4 +1,5 @@
 import { existsSync, mkdirSync } from "node:fs";
+import { homedir } from "node:os";
 import { dirname, join } from "node:path";
 import Database from "better-sqlite3";
 import { afterAll, beforeAll, expect, it } from "vitest";
@@ -70,6 +71,16 @@ it("writes copies beside the opened file", async () => {
   const [[, , path]] = await file.rows("pragma database_list");
   await file.execute("vacuum into 'copy.db'");
   expect(existsSync(join(dirname(String(path)), "copy.db"))).toBe(true);
+});
+
+it("finds further files by the user's own folder", async () => {
+  const file = await openSqlite(backend);
+  const missing = `${homedir()}/no such folder/it's.db`;
+  for (const sql of [
+    "attach '~/no such folder/it''s.db' as o",
+    `vacuum into "~/no such folder/it's.db"`,
+  ])
+    await expect(file.execute(`-- '~/here'\n${sql}`)).rejects.toThrow(missing);
 });
 
 it("says what to do with a file whose log has no place beside it", async () => {

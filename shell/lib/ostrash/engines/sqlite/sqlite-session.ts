@@ -11,7 +11,7 @@ import {
   type ResultSink,
 } from "../engine";
 import { reportedColumns } from "./column-types";
-import { checkAttached, checkLogToAttach } from "./named-file";
+import { checkAttached, checkLogToAttach, withHomeWrittenOut } from "./named-file";
 import { openFile } from "./open-file";
 import { parametersFor } from "./parameters";
 import { planOf } from "./query-plan";
@@ -154,14 +154,15 @@ export class SqliteSession implements EngineSession {
     return table !== undefined && others.get({ table }) !== undefined;
   }
 
-  private run(sql: string, params: unknown[], sink: ResultSink, beginsTransaction: boolean): void {
+  private run(text: string, params: unknown[], sink: ResultSink, beginsTransaction: boolean): void {
     // SQLite reads up to the first NUL, and half of a statement can do harm.
-    if (sql.includes("\0")) throw new Error("The statement contains a NUL character.");
+    if (text.includes("\0")) throw new Error("The statement contains a NUL character.");
+    const [, command = ""] = outsideTransactions.exec(text) ?? [];
+    const sql = /^(attach|vacuum)$/i.test(command) ? withHomeWrittenOut(text) : text;
     const statement = this.database.prepare(sql);
     const values = parametersFor(sql, params.map(bindable));
     const run: Run = { statement, params, values };
     this.unreadLetters.check(run);
-    const [, command = ""] = outsideTransactions.exec(sql) ?? [];
     // With a log beside the file, SQLite itself does not look. Nor does it at the end of a transaction.
     const isWriting = !statement.readonly || /^(commit|end|release)$/i.test(command);
     if (isWriting && this.isReplaced) throw movedFile();
