@@ -65,8 +65,13 @@ export class BackupHome {
     const { server } = this;
     if (!server) return false;
     if (realPath(server.datadir) === realPath(datadir)) return true;
-    const isSame = server.uuid !== undefined && server.uuid === uuid;
-    return isSame && !existsSync(join(server.datadir, serverFile));
+    return this.isAbandoned && server.uuid !== undefined && server.uuid === uuid;
+  }
+
+  /** Whether its server is no longer where it was. Another one may then go on with the backups. */
+  get isAbandoned(): boolean {
+    const { server } = this;
+    return server !== undefined && !existsSync(join(server.datadir, serverFile));
   }
 
   /** Enters where its server lies by now. False when that is another one. */

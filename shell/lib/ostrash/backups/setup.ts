@@ -80,12 +80,16 @@ export function checkHome(home: BackupHome, server: ServerPlace): BackupHomeVali
   const { path } = home;
   const exists = existsSync(path);
   const problem = exists ? homeProblem(home, server) : "The directory does not exist.";
-  return {
-    valid: problem === undefined,
-    exists,
-    status: problem ? warn(problem) : ok("The directory can be used for backups."),
-    backupHomePath: path,
-  };
+  const valid = problem === undefined;
+  const status = valid ? usableHome(home, server) : warn(problem);
+  return { valid, exists, status, backupHomePath: path };
+}
+
+function usableHome(home: BackupHome, server: ServerPlace): CheckStatus {
+  if (!home.server || home.belongsTo(server)) return ok("The directory can be used for backups.");
+  return warn(
+    `The directory has the backups of a server that is no longer in ${home.server.datadir}. This one goes on with them.`,
+  );
 }
 
 function homeProblem(home: BackupHome, server: ServerPlace): string | undefined {
@@ -105,17 +109,19 @@ function homeProblem(home: BackupHome, server: ServerPlace): string | undefined 
       }
     }
     accessSync(path, constants.R_OK | constants.W_OK | constants.X_OK);
-    return home.server && !home.belongsTo(server) ? othersHome(home) : undefined;
+    const isFree = !home.server || home.belongsTo(server) || home.isAbandoned;
+    return isFree ? undefined : othersHome(home);
   } catch (error) {
     return failureText(error);
   }
 }
 
-export const othersHome = ({ ownerFile, server }: BackupHome) =>
-  [
-    `The directory has the backups of another server, in ${server?.datadir}.`,
-    `If this one takes its place, move "${ownerFile}" away and set up the backups again: they stay as they are.`,
-  ].join(" ");
+export function othersHome({ isAbandoned, ownerFile, server }: BackupHome): string {
+  const advice = isAbandoned
+    ? "Set up the backups of this one there"
+    : `If this one is to take its place, move "${ownerFile}" away and set up the backups again`;
+  return `The directory has the backups of another server, in ${server?.datadir}. ${advice}: they stay as they are.`;
+}
 
 /** Makes the folder, open to its owner alone. */
 export function createHome(home: BackupHome, server: ServerPlace): BackupHomeValidation {

@@ -208,7 +208,10 @@ it("refuses homes that others can open, or that belong to another server", async
   chmodSync(open, 0o755);
   const taken = join(folder, "taken");
   mkdirSync(join(taken, "ostrabackup"), { recursive: true, mode: 0o700 });
-  writeFileSync(join(taken, "ostrabackup/server.json"), '{ "datadir": "/elsewhere" }');
+  const owner = join(folder, "other server");
+  mkdirSync(owner);
+  writeFileSync(join(owner, "server.db"), "");
+  writeFileSync(join(taken, "ostrabackup/server.json"), JSON.stringify({ datadir: owner }));
   const { datadir } = await run("get_setup_state");
   const file = join(folder, "file");
   writeFileSync(file, "");
@@ -216,16 +219,17 @@ it("refuses homes that others can open, or that belong to another server", async
   expect((await Promise.all(problems)).map(({ valid, status }) => [valid, status.message])).toEqual(
     [
       [false, "Others can open the directory. Allow only its owner to: chmod 700."],
-      [
-        false,
-        expect.stringMatching("of another server, in /elsewhere. If this one takes its place"),
-      ],
+      [false, expect.stringContaining(`another server, in ${owner}. If this one is to take`)],
       [false, expect.any(String)],
       [false, "This is a file, not a directory."],
       [false, "The directory does not exist."],
     ],
   );
   await expect(check("backups")).rejects.toThrow("no full path");
+  // Its server has gone, as on a new computer.
+  rmSync(owner, { recursive: true });
+  const { status, valid } = await check(taken);
+  expect([valid, status.message]).toEqual([true, expect.stringContaining("goes on with them")]);
 });
 
 it("ends a backup without the client, and starts one that was due when the client has moved", async () => {
