@@ -36,7 +36,8 @@ export function openServices(folder: string): Services {
   takeOutBuckets(sessions.dataFolder("Ostra"));
   const rest = new RestServices(sessions, credentials);
   for (const server of readdirSync(join(folder, "engines"))) {
-    if (!server.startsWith("ostra")) continue;
+    // What servers share lies beside them.
+    if (!/^ostra(-127\.[\d.]+)?$/.test(server)) continue;
     const dataFolder = join(folder, "engines", server);
     markStarted(dataFolder);
     rest.httpOf({ dataFolder }).resume();

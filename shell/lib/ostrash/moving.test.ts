@@ -1,4 +1,4 @@
-import { mkdtempSync, renameSync, rmSync } from "node:fs";
+import { mkdtempSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
@@ -81,11 +81,10 @@ it("goes on with services and backups on a new computer, and from there on a new
   await stockAt(url);
   await backend.close();
 
+  // The old computer has gone, and nothing of the client but the backups has come along.
+  rmSync(join(place, "client"), { recursive: true });
   backend = await BackendClient.start({ folder: join(place, "new"), env });
   root = await connect("localhost", "root", "");
-  const { status } = await tolm("validate_backup_home");
-  const [, file] = /move "(.+)" away/.exec(status.message)!;
-  renameSync(file, join(place, "server.json"));
   await setUpBackups();
   await root.execute("shutdown");
   const restored = await tolm("restore_backup", { activity_id, operation_id: "1", force: true });
@@ -96,7 +95,8 @@ it("goes on with services and backups on a new computer, and from there on a new
 
   const { ended, open, plan, run } = assistantOf(() => backend);
   await open();
-  await plan();
+  // The account of the REST services comes along all the same.
+  await plan({}, undefined, undefined, undefined, { migrateUsers: false });
   await run("work_start");
   expect(await ended()).toMatchObject({ status: "finished" });
   const target = await connect("127.0.0.2", "admin", adminPassword);

@@ -84,8 +84,9 @@ it.each([
   const objects = "ostra_rest_service_metadata.db_object";
   await before.execute(`UPDATE ${objects} SET name = 'customers' WHERE request_path = '/closed'`);
   await before.execute(sql);
-  await backend.kill();
-  backend = await BackendClient.start({ folder: backend.folder });
+  const sessions = "SELECT id FROM information_schema.processlist WHERE user = 'ostra_rest_service'";
+  for (const [id] of await before.rows(sessions)) await before.execute(`KILL ${id}`);
+  expect((await fetch(`${url}/shop/open`)).ok).toBe(false);
   const after = await signIn();
   // Waits for what the sign-in has set off.
   await after.run("kalo.status");

@@ -39,8 +39,6 @@ export class RestHttp {
   private starting?: Promise<void>;
   private process?: ChildProcess;
   private hasEnded = false;
-  /** Whether the service can sign in, as far as is known. */
-  private isKept = false;
   private hasNotedPort = false;
   private readonly account: ServiceAccount;
   /** Opens the service to scripts of notebooks. */
@@ -69,7 +67,7 @@ export class RestHttp {
       if (!found) return;
       await this.launch(Number(found.port ?? firstPort));
       this.starting = Promise.resolve();
-      this.isKept = true;
+      this.account.isKept = true;
     });
     this.resuming = served.catch(() => {});
   }
@@ -77,7 +75,7 @@ export class RestHttp {
   /** Goes on with a server that has come from elsewhere, as soon as somebody signs in who may do so. */
   async takeOver(metadata: RestMetadata<DatabaseSession>, userId: number): Promise<void> {
     await this.resuming;
-    if (!this.isKept && (await metadata.isConfigured())) await this.keep(metadata, userId);
+    if (!this.account.isKept && (await metadata.isConfigured())) await this.keep(metadata, userId);
   }
 
   /** Sees to it that what is published is served, with the rights of the given session. */
@@ -85,7 +83,7 @@ export class RestHttp {
     await metadata.upgrade();
     await this.account.keep(metadata, userId);
     if ((await metadata.list("service")).length > 0) await this.address(metadata);
-    this.isKept = true;
+    this.account.isKept = true;
   }
 
   /** The address below which all services stand, without a "/" at its end. Starts them when need be. */

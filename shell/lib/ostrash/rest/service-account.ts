@@ -11,6 +11,8 @@ import type { RestMetadata } from "./metadata/metadata";
  * keeps it, and gives it another one where that is lost, as on a server that comes from elsewhere.
  */
 export class ServiceAccount {
+  /** Whether it can sign in and is served, as far as is known. */
+  isKept = false;
   private readonly options: Record<string, unknown>;
   /** Under which name the password lies in the client's store. */
   private readonly passwordName: string;

@@ -1,4 +1,5 @@
 import { RawJson } from "../../../../protocol/exact-json";
+import { errorCode } from "../engines/engine";
 import type { DatabaseSession, SessionServices } from "../sessions/database-session";
 import { isAccepted } from "../sessions/is-accepted";
 import { SessionLeases } from "../sessions/leases";
@@ -77,7 +78,11 @@ export class SessionLender {
         loan.returned = this.leases[kind].use(this.account.target, lend).finally(() => {
           this.loans.delete(id);
         });
-        loan.returned.catch(failed);
+        loan.returned.catch((error) => {
+          // Somebody has given the account another password, or has dropped it.
+          if (error.code === errorCode.accessDenied) this.account.isKept = false;
+          failed(error);
+        });
       }),
     execute: (id, sql, params, packetSize, onPacket?: unknown) =>
       this.borrowed(id).execute(

@@ -51,6 +51,7 @@ export function assistantOf(backend: () => BackendClient) {
     resolution?: string,
     [user, secret] = ["root", ""],
     type = { type: "cold", connectivity: "" },
+    chosen: MigrationValues = {},
   ) {
     await settle(1010, { sourceUri: `${user}@localhost:3306`, password: secret });
     await settle(1020, type);
@@ -59,7 +60,7 @@ export function assistantOf(backend: () => BackendClient) {
     for (const [kind, names] of Object.entries(exclude)) {
       filter[kind] = { include: [], exclude: names };
     }
-    await settle(1021, { ...values, filter });
+    await settle(1021, { ...values, ...chosen, filter });
     const found = await check(resolution);
     await settle(1040, { profile: "", configFile: "", region: "" });
     await settle(1050, { database: { adminPassword, adminPasswordConfirm: adminPassword } });
