@@ -108,8 +108,9 @@ async function revoke({ session }: RestMetadata, grants: Grants): Promise<void> 
 
 interface Published {
   grants: Grants;
-  /** Changes with the object and with all that decides who reaches it. */
+  /** Change with the object, and with the schema that decides who reaches it. */
   text: string;
+  schemaText: string;
 }
 
 async function publishedObjects(metadata: RestMetadata): Promise<Map<unknown, Published>> {
@@ -123,8 +124,9 @@ async function publishedObjects(metadata: RestMetadata): Promise<Map<unknown, Pu
     objects.map((one) => {
       const schema = schemas.find(({ id }) => id === one.db_schema_id);
       const definitions = mappings.get(one.id) ?? [];
-      const text = JSON.stringify([one, schema, definitions]);
-      return [one.id, { text, grants: neededGrants(one, schema?.name, definitions) }];
+      const grants = neededGrants(one, schema?.name, definitions);
+      const text = JSON.stringify([one, definitions]);
+      return [one.id, { grants, text, schemaText: JSON.stringify(schema) }];
     }),
   );
 }
@@ -147,19 +149,45 @@ async function heldGrants(metadata: RestMetadata): Promise<Grants> {
   return Object.fromEntries(noted);
 }
 
+/** What the tables and routines are that an account can reach one by one, as SHOW GRANTS tells it. */
+export function grantsIn(lines: string[]): Grants {
+  const form = /^GRANT (.+) ON (?:(PROCEDURE|FUNCTION) )?(`(?:[^`]|``)*`\.`(?:[^`]|``)*`) TO /;
+  const all = lines.flatMap((line) => {
+    const [, privileges, kind = "TABLE", target] = form.exec(line) ?? [];
+    return privileges ? [[`${kind} ${target}`, privileges.split(", ")]] : [];
+  });
+  return Object.fromEntries(all);
+}
+
 /**
- * Lets the HTTP service reach what a change publishes. GRANT would end the transaction, so it runs in a
- * session outside. Answers whether the service holds more than it needs now.
+ * What a change opens with the rights of who makes it, even if somebody else has done so before. Objects that
+ * were written into the tables by who must not open them stay closed, also when their schema changes.
  */
-export async function grantNeeded(metadata: RestMetadata, outside: RestMetadata): Promise<boolean> {
+function openedBy(
+  { grants, schemaText, text }: Published,
+  before: Published | undefined,
+  reached: Grants,
+): Grants {
+  if (before?.text !== text) return grants;
+  if (before.schemaText === schemaText) return {};
+  return missingGrants(grants, missingGrants(before.grants, reached));
+}
+
+/**
+ * Lets the HTTP service reach what a change publishes, beside what it has `reached` before. GRANT would end the
+ * transaction, so it runs in a session outside. Answers whether the service holds more than it needs now.
+ */
+export async function grantNeeded(
+  metadata: RestMetadata,
+  outside: RestMetadata,
+  reached: Grants,
+): Promise<boolean> {
   const held = await heldGrants(metadata);
   const needed = await allNeeded(metadata);
-  // Who changes an object must be allowed to open it, even if somebody else has done so before. Others'
-  // objects stay as they are: they may have been written into the tables by who must not open them.
   const before = await publishedObjects(outside);
   const changed = joinGrants(
-    [...(await publishedObjects(metadata))].flatMap(([id, { grants, text }]) =>
-      before.get(id)?.text === text ? [] : [grants],
+    [...(await publishedObjects(metadata))].map(([id, one]) =>
+      openedBy(one, before.get(id), reached),
     ),
   );
   const missing = missingGrants(changed, held);

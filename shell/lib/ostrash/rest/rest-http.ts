@@ -4,7 +4,9 @@ import { once } from "node:events";
 import { setTimeout } from "node:timers/promises";
 import type { DatabaseSession, SessionServices } from "../sessions/database-session";
 import type { SessionLeases } from "../sessions/leases";
+import { queryRows } from "../sessions/query-rows";
 import type { Credentials } from "../store/credentials";
+import { type Grants, grantsIn } from "./grants";
 import {
   type LendingAnswer,
   restServiceFlag,
@@ -100,6 +102,14 @@ export class RestHttp {
       () => false,
     );
     return `http://localhost:${this.port}`;
+  }
+
+  /** What the services can reach. Anybody could write into their own tables, but the server knows. */
+  reached(): Promise<Grants> {
+    return this.services.leases.use(this.account.target, async (session) => {
+      const rows = await queryRows(session, "SHOW GRANTS");
+      return grantsIn(rows.flatMap((row) => Object.values(row).map(String)));
+    });
   }
 
   /** Resolves when its port is free. */

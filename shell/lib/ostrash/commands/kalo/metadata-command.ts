@@ -51,12 +51,15 @@ export async function changingTogether<Result>(
 ): Promise<Result> {
   const outside = new RestMetadata(serviceSession);
   // The port of the HTTP service stays chosen, whatever becomes of the change.
-  await context.rest.httpOf(serviceSession).address(outside);
+  const http = context.rest.httpOf(serviceSession);
+  await http.address(outside);
+  // Without its account it reaches nothing.
+  const reached = await http.reached().catch(() => ({}));
   return context.rest.leases.use(serviceSession.target, async (session) => {
     const metadata = new RestMetadata(session);
     const { hasSurplus, result } = await metadata.change(async () => {
       const result = await work({ ...context, restChange: metadata });
-      return { result, hasSurplus: await grantNeeded(metadata, outside) };
+      return { result, hasSurplus: await grantNeeded(metadata, outside, reached) };
     });
     if (hasSurplus) await revokeSurplus(metadata, outside);
     return result;

@@ -402,6 +402,20 @@ it("lends no rights of an administrator to who writes into the metadata himself"
     `INSERT INTO ${metadata}.object (id, db_object_id, definition) VALUES ('sums', 'sums', '{}')`,
   );
   await run("CREATE REST VIEW /orders ON SERVICE /sly SCHEMA /shop AS shop.orders");
+  // Nor where he writes into the administrator's own schema.
+  const reference_mapping = { referenced_schema: "pay", referenced_table: "sums", columns: [] };
+  const fields = [{ name: "sums", enabled: true, object_reference: { reference_mapping } }];
+  await mona.execute(
+    `INSERT INTO ${metadata}.db_object (id, db_schema_id, name, request_path, enabled, object_type)
+     SELECT 'more', own.id, 'orders', '/more', 1, 'TABLE' FROM ${metadata}.db_schema AS own
+       JOIN ${metadata}.service ON service.id = service_id
+     WHERE own.name = 'shop' AND url_context_root = '/sly'`,
+  );
+  await mona.execute(
+    `INSERT INTO ${metadata}.object (id, db_object_id, definition)
+     VALUES ('more', 'more', '${JSON.stringify({ fields })}')`,
+  );
+  await run("ALTER REST SCHEMA /shop ON SERVICE /sly COMMENT 'Sells'");
   const grants = (await run("SHOW GRANTS FOR ostra_rest_service@localhost")).join("\n");
   expect(grants).toContain("`shop`.`orders`");
   expect(grants).not.toContain("`pay`");

@@ -109,6 +109,12 @@ it("lets in who proves the password, and nobody else", async () => {
     status: "authorized",
     user: { name: "eve" },
   });
+  // Who has got in with the former password is out again.
+  const [{ id: user_id }] = await run("list.users");
+  const change = (auth_string: string) => run("update.user", { user_id, value: { auth_string } });
+  await change("Käse 9");
+  await expect(query(schema)).rejects.toThrow("Not authenticated.");
+  await change("Käse 7");
   const [{ id: app_id }] = await run("list.authentication_apps");
   await run("update.authentication_app", { app_id, value: { enabled: false } });
   await expect(query(schema)).rejects.toThrow("Not authenticated.");

@@ -27,6 +27,8 @@ interface Challenge {
 interface Login {
   userId: string;
   serviceId: string;
+  /** Another one ends the login. Accounts of the server have none here. */
+  password?: unknown;
 }
 
 const accountOf = ({ id }: MetadataRow, name: unknown) => `${id} ${name}`;
@@ -46,8 +48,11 @@ export class Logins {
     const login = token === undefined ? undefined : this.tokens.get(token);
     if (login?.serviceId !== row.id) return undefined;
     const user = users.find(({ id }) => id === login.userId);
-    // The app may have been taken away since.
-    const isKnown = user?.login_permitted && apps.some(({ id }) => id === user.auth_app_id);
+    // The app may have been taken away since, or the password changed.
+    const isKnown =
+      user?.login_permitted &&
+      user.stored_key === (login.password ?? null) &&
+      apps.some(({ id }) => id === user.auth_app_id);
     return isKnown ? user : undefined;
   }
 
@@ -92,7 +97,7 @@ export class Logins {
     if (!user || !stored?.stored_key || !(await isPassword(String(password), stored))) {
       throw refused();
     }
-    return this.admit({ userId: user.id, serviceId: service.row.id });
+    return this.admit({ userId: user.id, serviceId: service.row.id, password: user.stored_key });
   }
 
   logout(token: string | undefined): void {
@@ -145,7 +150,7 @@ export class Logins {
     const clientKey = Buffer.from(proof.map((byte, index) => byte ^ signature[index]));
     const shown = createHash("sha256").update(clientKey).digest();
     if (!timingSafeEqual(shown, storedKey)) throw refused();
-    return this.admit({ userId: user.id, serviceId: row.id });
+    return this.admit({ userId: user.id, serviceId: row.id, password: user.stored_key });
   }
 
   private async signInAtServer(
@@ -169,7 +174,7 @@ export class Logins {
         if (role) await metadata.insert("user_role", { user_id: id, role_id: role });
         return id;
       }));
-    return this.admit({ userId, serviceId: row.id });
+    return this.admit({ userId, serviceId: row.id, password: known?.stored_key });
   }
 
   private admit(login: Login): { accessToken: string } {
