@@ -84,7 +84,8 @@ it.each([
   const objects = "ostra_rest_service_metadata.db_object";
   await before.execute(`UPDATE ${objects} SET name = 'customers' WHERE request_path = '/closed'`);
   await before.execute(sql);
-  const sessions = "SELECT id FROM information_schema.processlist WHERE user = 'ostra_rest_service'";
+  const sessions =
+    "SELECT id FROM information_schema.processlist WHERE user = 'ostra_rest_service'";
   for (const [id] of await before.rows(sessions)) await before.execute(`KILL ${id}`);
   expect((await fetch(`${url}/shop/open`)).ok).toBe(false);
   const after = await signIn();

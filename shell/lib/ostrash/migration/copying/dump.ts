@@ -139,7 +139,11 @@ export function objectsOf(file: string, schema: string): FoundObject[] {
         `SELECT kind, name, iif(kind = 'table', definition, '') AS definition
          FROM "~objects" WHERE kind IN (SELECT value FROM json_each(?))`,
       )
-      .all(JSON.stringify(Object.keys(filterOf))) as { kind: NamedObject["kind"]; name: string; definition: string }[];
+      .all(JSON.stringify(Object.keys(filterOf))) as {
+      kind: NamedObject["kind"];
+      name: string;
+      definition: string;
+    }[];
     return rows.map(({ kind, name, definition }) => ({
       object: { kind, schema, name },
       parents: definition
