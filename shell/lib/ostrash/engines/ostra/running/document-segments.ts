@@ -28,7 +28,7 @@ function* texts(read: () => Iterable<Buffer>): Generator<string> {
   yield decoder.decode();
 }
 
-/** By the mark at its beginning. Without one it is UTF-8, or else what older programs write. */
+/** By the mark at its beginning. Without one it is UTF-8, else what a page says, or what older programs write. */
 function encodingOf(read: () => Iterable<Buffer>): string {
   const [first] = read();
   const mark = first?.toString("latin1", 0, 2);
@@ -40,8 +40,17 @@ function encodingOf(read: () => Iterable<Buffer>): string {
     decoder.decode();
     return "utf-8";
   } catch (error) {
-    if (error instanceof TypeError) return "windows-1252";
-    throw error;
+    if (!(error instanceof TypeError)) throw error;
+    return encodingNamedIn(first.toString("latin1")) ?? "windows-1252";
+  }
+}
+
+function encodingNamedIn(page: string): string | undefined {
+  const [, name] = /<meta\b[^>]*\bcharset\s*=\s*["']?([\w-]+)/i.exec(page) ?? [];
+  try {
+    return name && !/^utf-?8$/i.test(name) ? new TextDecoder(name).encoding : undefined;
+  } catch {
+    return undefined;
   }
 }
 

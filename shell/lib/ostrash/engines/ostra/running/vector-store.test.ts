@@ -109,6 +109,11 @@ it.each([
   expect([...segmentsOf("price.txt", () => [text])]).toEqual(["Käse – 3 €"]);
 });
 
+it("reads a page in the character set that it names", () => {
+  const page = Buffer.from('<meta charset="iso-8859-2"><p>\xb3\xf3d\xbc', "latin1");
+  expect([...segmentsOf("boat.html", () => [page])]).toEqual(["łódź"]);
+});
+
 it("reads HTML as a person would", () => {
   load({ schema_name: "shop", uris: [papers("guide.html")] });
   expect(root.rows("SELECT segment FROM tarnpool_data_1")).toEqual([
