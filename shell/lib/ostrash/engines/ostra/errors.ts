@@ -104,6 +104,8 @@ const messages = {
   undeclaredVariable: [1327, "Undeclared variable: %"],
   argumentCount: [1318, "Incorrect number of arguments for % %; expected %, got %"],
   unknownCondition: [1319, "Undefined CONDITION: %"],
+  noSuchLabel: [1308, "% with no matching label: %"],
+  returnElsewhere: [1313, "RETURN is only allowed in a FUNCTION"],
   caseNotFound: [1339, "Case not found for CASE statement"],
   usedByStatement: [
     1442,

@@ -37,6 +37,8 @@ export type ProgramStatement =
     }
   | {
       kind: "if";
+      /** What CASE compares; the branches know its value as a variable called `caseSubject`. */
+      subject?: Expression;
       branches: { when: Expression; body: ProgramStatement[] }[];
       otherwise: ProgramStatement[];
     }
@@ -60,6 +62,9 @@ export type ProgramStatement =
     }
   | { kind: "diagnostics"; items: { target: Target; name: string }[] }
   | { kind: "statement"; statement: Statement };
+
+/** No name of a program's own. */
+export const caseSubject = "~case";
 
 /** Reads one statement of a stored program, without the semicolon behind it. */
 export function readProgramStatement(cursor: Cursor): ProgramStatement {
@@ -118,26 +123,21 @@ const programStatements: Record<
   },
   CASE: (cursor) => {
     cursor.next();
-    const operand = cursor.isOne("WHEN") ? undefined : readExpression(cursor);
+    const subject = cursor.isOne("WHEN") ? undefined : readExpression(cursor);
     const branches = [];
     while (cursor.take("WHEN")) {
       const value = readExpression(cursor);
-      const when: Expression = operand
-        ? {
-            kind: "binary",
-            operator: "=",
-            left: operand,
-            right: value,
-            start: value.start,
-            end: value.end,
-          }
+      const { end, start } = value;
+      const left: Expression = { kind: "column", path: [caseSubject], start, end: start };
+      const when: Expression = subject
+        ? { kind: "binary", operator: "=", left, right: value, start, end }
         : value;
       cursor.expect("THEN");
       branches.push({ when, body: readBody(cursor, "WHEN", "ELSE", "END") });
     }
     const otherwise = cursor.take("ELSE") ? readBody(cursor, "END") : [caseNotFound()];
     cursor.expect("END", "CASE");
-    return { kind: "if", branches, otherwise };
+    return { kind: "if", subject, branches, otherwise };
   },
   WHILE: (cursor, label) => {
     cursor.next();

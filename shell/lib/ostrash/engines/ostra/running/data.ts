@@ -138,7 +138,8 @@ function fillVariables(
   if (targets.length !== columns.length) throw serverError("intoVariables");
   const first = rows.next();
   if (first.done) {
-    session.noRow();
+    const { code, message } = serverError("noData");
+    session.warnings.add(message, code);
     return;
   }
   if (!rows.next().done) {

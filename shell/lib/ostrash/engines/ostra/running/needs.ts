@@ -205,7 +205,8 @@ const needs: { [K in Kind]: (session: ServerSession, node: StatementOf<K>) => Ne
     type === "library"
       ? onSchema("ALTER ROUTINE")(session, name)
       : [onRoutine(session, type, name)],
-  "alter event": (session, { name }) => onSchema("EVENT")(session, name),
+  "alter event": (session, { name, to = name }) =>
+    [name, to].flatMap((one) => onSchema("EVENT")(session, one)),
   drop: toDrop,
   "lock tables": (session, { tables }) =>
     tables.flatMap(({ table }) => onFound(session, table, "LOCK TABLES", "SELECT")),

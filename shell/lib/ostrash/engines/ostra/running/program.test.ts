@@ -97,6 +97,27 @@ describe("a procedure", () => {
       END`,
       [[["Duplicate entry '1' for key 'products.PRIMARY'"]]],
     ],
+    [
+      "the handler that waits for a warning",
+      `BEGIN
+        DECLARE heard INT DEFAULT 0;
+        DECLARE CONTINUE HANDLER FOR SQLWARNING SET heard = heard + 1;
+        DECLARE CONTINUE HANDLER FOR NOT FOUND SET heard = heard + 10;
+        INSERT IGNORE INTO products (id, name, category, price) VALUES (1, 'x', 'office', 1), (2, 'x', 'office', 1);
+        SELECT price INTO @price FROM products WHERE id = 0;
+        SELECT price INTO @price FROM products WHERE id = 1;
+        SELECT heard;
+      END`,
+      [[[11]]],
+    ],
+    [
+      "CASE with a value that is worked out once",
+      `BEGIN
+        SET @n = 1;
+        CASE @n := @n + 1 WHEN 1 THEN SELECT 'one'; WHEN 2 THEN SELECT 'two'; ELSE SELECT 'more'; END CASE;
+      END`,
+      [[["two"]]],
+    ],
   ])("runs %s", (_, body, sets) => {
     expect(call(body)).toEqual(sets);
   });
@@ -147,6 +168,24 @@ describe("a procedure", () => {
     client.run("DROP PROCEDURE IF EXISTS p");
     client.run(`CREATE PROCEDURE p() ${body}`);
     expect(client.error("CALL p()")).toBe(error);
+  });
+
+  it.each([
+    ["LEAVE home", "1308: LEAVE with no matching label: home"],
+    [
+      "one: BEGIN IF TRUE THEN ITERATE one; END IF; END",
+      "1308: ITERATE with no matching label: one",
+    ],
+    [
+      "one: BEGIN DECLARE EXIT HANDLER FOR 1062 LEAVE one; END",
+      "1308: LEAVE with no matching label: one",
+    ],
+    [
+      "one: LOOP BEGIN LEAVE one; RETURN 1; END; END LOOP",
+      "1313: RETURN is only allowed in a FUNCTION",
+    ],
+  ])("is not made of %s", (body, error) => {
+    expect(client.error(`CREATE PROCEDURE never() ${body}`)).toBe(error);
   });
 
   it("raises its own errors", () => {
@@ -390,6 +429,21 @@ describe("a trigger", () => {
     const text = `CREATE TRIGGER ${name} AFTER DELETE ON ${table} FOR EACH ROW SET @n = 1`;
     expect(client.error(text)).toMatch(answer);
   });
+});
+
+it("moves an event to another schema, where its name is free", () => {
+  const events = () =>
+    client.rows("SELECT event_schema, event_name FROM information_schema.events ORDER BY 1, 2");
+  client.run("CREATE DATABASE archive");
+  client.run("CREATE EVENT tidy ON SCHEDULE EVERY 1 DAY DO SELECT 1");
+  client.run("ALTER EVENT tidy RENAME TO archive.tidy");
+  expect(events()).toEqual([
+    ["archive", "tidy"],
+    ["shop", "forget_old_prices"],
+  ]);
+  expect(client.error("ALTER EVENT forget_old_prices RENAME TO archive.tidy")).toMatch(/^1537: /);
+  expect(events()).toHaveLength(2);
+  client.run("DROP DATABASE archive");
 });
 
 it("gives back programs as they were written", () => {

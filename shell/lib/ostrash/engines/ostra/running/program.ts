@@ -1,14 +1,20 @@
 import { EngineError, errorCode, type ResultSink } from "../../engine";
 import { serverError } from "../errors";
-import { type Condition, type ProgramStatement, readProgramStatement } from "../reading/programs";
+import {
+  type Condition,
+  caseSubject,
+  type ProgramStatement,
+  readProgramStatement,
+} from "../reading/programs";
 import type { Expression, Query, Value } from "../reading/syntax";
 import type { ServerSession } from "../session/server-session";
 import { translateQuery } from "../translating/queries";
-import type { Local } from "../translating/translation";
+import { type Local, types } from "../translating/translation";
 import type { ColumnType } from "../types/column-type";
 import type { RoutineDefinition, StoredText } from "../types/definitions";
 import { assign, evaluate, fitted, isTrue, readRows } from "./data";
 import { set } from "./settings";
+import { stateOf } from "./sql-states";
 
 type Node<Kind extends ProgramStatement["kind"]> = Extract<ProgramStatement, { kind: Kind }>;
 
@@ -39,26 +45,17 @@ class Jump {
   ) {}
 }
 
-/** SQLSTATE classes of the errors that programs usually wait for. */
-const states: Record<number, string> = {
-  1022: "23000",
-  1048: "23000",
-  1050: "42S01",
-  1051: "42S02",
-  1054: "42S22",
-  1062: "23000",
-  1064: "42000",
-  1146: "42S02",
-  1205: "HY000",
-  1213: "40001",
-  1264: "22003",
-  1305: "42000",
-  1329: "02000",
-  1365: "22012",
-  1406: "22001",
-  1451: "23000",
-  1452: "23000",
-  1644: "45000",
+/** What has gone wrong in a step, or what it warns of. */
+interface Raised {
+  code: number;
+  state: string;
+  message: string;
+  isWarning?: boolean;
+}
+
+const raisedBy = (error: EngineError): Raised => {
+  const { code, message } = error;
+  return { code, message, state: stateOf(error) };
 };
 
 /** What SIGNAL raises for the classes of SQLSTATE that are no errors. */
@@ -99,7 +96,7 @@ class ResultSetsOnly implements ResultSink {
 export class Program {
   private block = newBlock();
   private readonly sink: ResultSetsOnly;
-  private lastError?: { code: number; state: string; message: string };
+  private lastError?: Raised;
 
   constructor(
     private readonly session: ServerSession,
@@ -133,23 +130,23 @@ export class Program {
   /** Runs the program and answers what RETURN gives, if it comes to one. */
   run(): Value | undefined {
     const { session } = this;
-    const { currentSchema, noRow, variables, rights } = session;
+    const { currentSchema, variables, rights } = session;
     const { findLocal } = variables;
     if (session.depth >= 60) throw serverError("recursionLimit", session.depth, this.schema);
     session.depth++;
     if (this.definer) session.rights = rights.of(this.definer);
     session.currentSchema = this.schema;
     variables.findLocal = (name) => this.findLocal(name);
-    session.noRow = () => this.noRow(noRow);
     try {
       this.step(session.parse(this.body, readProgramStatement));
       return undefined;
     } catch (thrown) {
-      if (thrown instanceof Jump && thrown.to === "return") return thrown.value;
-      throw thrown;
+      if (!(thrown instanceof Jump)) throw thrown;
+      if (thrown.to === "return") return thrown.value;
+      throw noSuchLabel(thrown);
     } finally {
       session.depth--;
-      Object.assign(session, { currentSchema, noRow, rights });
+      Object.assign(session, { currentSchema, rights });
       variables.findLocal = findLocal;
     }
   }
@@ -184,7 +181,7 @@ export class Program {
       run(node);
     } catch (thrown) {
       if (!(thrown instanceof EngineError) || final.includes(thrown.code)) throw thrown;
-      this.handle(thrown);
+      if (!this.handle(raisedBy(thrown))) throw thrown;
     }
   }
 
@@ -194,71 +191,68 @@ export class Program {
     }
   }
 
-  private noRow(warn: () => void): void {
-    const { code, message } = serverError("noData");
-    if (this.waitsFor(code, states[code])) throw new EngineError(message, code);
-    warn();
-  }
-
-  private waitsFor(code: number, state: string): boolean {
-    const waits = ({ conditions }: Node<"declare handler">) =>
-      conditions.some((condition) => this.matches(condition, code, state));
-    return this.find((block) => block.handlers.some(waits) || undefined) ?? false;
-  }
-
-  /** Runs the nearest handler that waits for the error. */
-  private handle(error: EngineError): void {
-    const state =
-      (error as EngineError & { state?: string }).state ?? states[error.code] ?? "HY000";
-    for (let block: Block | undefined = this.block; block; block = block.parent) {
-      // Within a block the handler counts that names the error most closely.
-      const closeness = ({ conditions }: Node<"declare handler">) =>
-        Math.max(
-          ...conditions.map((condition) =>
-            this.matches(condition, error.code, state) ? this.closenessOf(condition) : 0,
-          ),
-        );
-      const handler = block.handlers
-        .filter((one) => closeness(one) > 0)
-        .sort((one, other) => closeness(other) - closeness(one))[0];
-      if (handler) {
-        this.lastError = { code: error.code, state, message: error.message };
-        const inner = this.block;
-        // What goes wrong in a handler is a matter for those further out.
-        this.block = { ...block, handlers: [] };
-        try {
-          this.step(handler.body);
-        } catch (thrown) {
-          if (thrown instanceof Jump) this.block = inner;
-          throw thrown;
-        }
-        this.block = inner;
-        if (handler.action === "EXIT") throw new Jump("exit", undefined, undefined, block);
-        return;
-      }
+  /** Does something after which handlers hear of its warnings. */
+  private heeding(work: () => void): void {
+    const { handlers, warnings } = this.session;
+    const { list } = warnings;
+    const told = list.length;
+    work();
+    if (handlers === 0) return;
+    const fresh = warnings.list === list ? list.slice(told) : warnings.list;
+    for (const { code, message } of fresh.toReversed()) {
+      const raised = { code, message, state: stateOf({ code }), isWarning: true };
+      if (!this.handlerFor(raised)) continue;
+      // Whoever has called this program need not hear of it again.
+      warnings.list = warnings.list.filter((one) => !fresh.includes(one));
+      this.handle(raised);
+      return;
     }
-    throw error;
   }
 
-  private closenessOf(condition: Condition): number {
-    if (condition.kind === "named") return this.closenessOf(this.condition(condition.name));
-    return { class: 1, state: 2, code: 3 }[condition.kind];
+  /** The nearest handler that waits for it. Within a block that counts which names it most closely. */
+  private handlerFor(raised: Raised) {
+    return this.find((block) => {
+      const [nearest] = block.handlers
+        .map((handler) => ({
+          block,
+          handler,
+          closeness: Math.max(...handler.conditions.map((one) => this.closeness(one, raised))),
+        }))
+        .filter(({ closeness }) => closeness > 0)
+        .sort((one, other) => other.closeness - one.closeness);
+      return nearest;
+    });
   }
 
-  private matches(condition: Condition, code: number, state: string): boolean {
+  /** Runs the handler that waits for it, if any does. */
+  private handle(raised: Raised): boolean {
+    const found = this.handlerFor(raised);
+    if (!found) return false;
+    const { block, handler } = found;
+    this.lastError = raised;
+    const inner = this.block;
+    // What goes wrong in a handler is a matter for those further out.
+    this.block = { ...block, handlers: [] };
+    try {
+      this.step(handler.body);
+    } finally {
+      this.block = inner;
+    }
+    if (handler.action === "EXIT") throw new Jump("exit", undefined, undefined, block);
+    return true;
+  }
+
+  /** How exactly a condition names what was raised; 0 if it is another. */
+  private closeness(condition: Condition, raised: Raised): number {
     switch (condition.kind) {
       case "code":
-        return condition.code === code;
+        return condition.code === raised.code ? 3 : 0;
       case "state":
-        return condition.state === state;
+        return condition.state === raised.state ? 2 : 0;
       case "class":
-        return condition.name === "NOT FOUND"
-          ? state.startsWith("02")
-          : condition.name === "SQLWARNING"
-            ? state.startsWith("01")
-            : !/^0[012]/.test(state);
+        return condition.name === classOf(raised) ? 1 : 0;
       case "named":
-        return this.matches(this.condition(condition.name), code, state);
+        return this.closeness(this.condition(condition.name), raised);
     }
   }
 
@@ -291,10 +285,12 @@ export class Program {
       }
     },
     declare: ({ names, type, value }) => {
-      const start = value ? this.evaluate(value) : null;
-      for (const name of names) {
-        this.declare(name, type, start);
-      }
+      this.heeding(() => {
+        const start = value ? this.evaluate(value) : null;
+        for (const name of names) {
+          this.declare(name, type, start);
+        }
+      });
     },
     "declare condition": ({ name, condition }) => {
       this.block.conditions.set(name.toLowerCase(), condition);
@@ -306,7 +302,11 @@ export class Program {
       this.block.handlers.push(node);
       this.session.handlers++;
     },
-    if: ({ branches, otherwise }) => {
+    if: ({ subject, branches, otherwise }) => {
+      if (subject) {
+        const [{ value, type = types.text }] = evaluate(this.session, [subject], this.text);
+        this.block.locals.set(caseSubject, { type, value });
+      }
       const branch = branches.find(({ when }) => isTrue(this.session, when, this.text));
       this.all(branch?.body ?? otherwise);
     },
@@ -357,19 +357,21 @@ export class Program {
       }
     },
     statement: ({ statement }) => {
-      const run = { ...this.text, sink: this.sink };
-      // Variables need nothing of what other sessions may have changed.
-      const isOwn =
-        statement.kind === "set" &&
-        statement.items.every(
-          (item) => item.kind === "variable" || (item.kind === "name" && this.isLocal(item.path)),
-        );
-      if (!isOwn) {
-        this.session.perform(statement, run);
-        return;
-      }
-      set(this.session, statement.items, run);
-      this.session.variables.rowCount = 0;
+      this.heeding(() => {
+        const run = { ...this.text, sink: this.sink };
+        // Variables need nothing of what other sessions may have changed.
+        const isOwn =
+          statement.kind === "set" &&
+          statement.items.every(
+            (item) => item.kind === "variable" || (item.kind === "name" && this.isLocal(item.path)),
+          );
+        if (isOwn) {
+          set(this.session, statement.items, run);
+          this.session.variables.rowCount = 0;
+        } else {
+          this.session.perform(statement, run);
+        }
+      });
     },
   };
 
@@ -391,7 +393,9 @@ export class Program {
     const known = condition?.kind === "named" ? this.condition(condition.name) : condition;
     const item = (name: string) => {
       const found = items.find((one) => one.name === name);
-      return found && this.evaluate(found.value);
+      const value = found && this.evaluate(found.value);
+      if (value === null) throw serverError("wrongValueForVariable", name, "NULL");
+      return value;
     };
     const state = known?.kind === "state" ? known.state : (caught?.state ?? "45000");
     const [usualCode, kind] = unhandled[state.slice(0, 2)] ?? [1644, "exception"];
@@ -402,7 +406,7 @@ export class Program {
       item("MESSAGE_TEXT") ?? caught?.message ?? `Unhandled user-defined ${kind} condition`,
     );
     // A warning stops nothing, unless somebody waits for it.
-    if (state.startsWith("01") && !this.waitsFor(code, state)) {
+    if (state.startsWith("01") && !this.handlerFor({ code, state, message: text })) {
       this.session.warnings.add(text, code);
       return;
     }
@@ -410,11 +414,56 @@ export class Program {
   }
 }
 
+const classOf = ({ isWarning, state }: Raised) => {
+  if (state.startsWith("02")) return "NOT FOUND";
+  return isWarning || state.startsWith("01") ? "SQLWARNING" : "SQLEXCEPTION";
+};
+
 const isLabel = (one?: string, other?: string) =>
   one !== undefined && one.toLowerCase() === other?.toLowerCase();
 
 export const definerOf = ({ security, definer }: RoutineDefinition) =>
   security === "DEFINER" ? definer : undefined;
+
+const noSuchLabel = ({ to, label }: { to: string; label?: string }) =>
+  serverError("noSuchLabel", to.toUpperCase(), label ?? "");
+
+/** Refuses a program that would leave what it is not in, or return a value that nobody waits for. */
+export function checkJumps(
+  node: ProgramStatement,
+  isFunction: boolean,
+  around: ProgramStatement[] = [],
+): void {
+  const all = (body: ProgramStatement[], place = [...around, node]) => {
+    for (const one of body) checkJumps(one, isFunction, place);
+  };
+  switch (node.kind) {
+    case "block":
+    case "loop":
+      all(node.body);
+      break;
+    case "if":
+      for (const { body } of node.branches) all(body);
+      all(node.otherwise);
+      break;
+    case "declare handler":
+      // It runs beside the block, not in it.
+      all([node.body], []);
+      break;
+    case "leave":
+    case "iterate": {
+      const isThere = around.some(
+        (one) =>
+          (one.kind === "loop" || (one.kind === "block" && node.kind === "leave")) &&
+          isLabel(node.label, one.label),
+      );
+      if (!isThere) throw noSuchLabel({ ...node, to: node.kind });
+      break;
+    }
+    case "return":
+      if (!isFunction) throw serverError("returnElsewhere");
+  }
+}
 
 /** Whether this embedded server can run the routine's language. */
 export function checkLanguage({ language, name }: RoutineDefinition): void {

@@ -1,7 +1,7 @@
 import type { EngineError } from "../../engine";
 import { serverError } from "../errors";
 import { accountFrom, accountId } from "../reading/accounts";
-import type { CreateProgram, EventBounds } from "../reading/programs";
+import { type CreateProgram, type EventBounds, readProgramStatement } from "../reading/programs";
 import type { StatementOf } from "../reading/statement";
 import type { Expression, ObjectName } from "../reading/syntax";
 import type { Run, ServerSession } from "../session/server-session";
@@ -10,6 +10,7 @@ import type { EventDefinition, ObjectKind, SchemaObjects } from "../types/defini
 import { utcText } from "../types/temporal";
 import { evaluate } from "./data";
 import { likeOf, requireTrigger, requireWritten } from "./needs";
+import { checkJumps } from "./program";
 import { changeStructure, changeTogether, schemaForChange } from "./structure";
 import { checkTrigger } from "./triggers";
 
@@ -58,6 +59,15 @@ export function createProgram(session: ServerSession, node: CreateProgram, run: 
   const schema = schemaForChange(session, node);
   const { definition } = node;
   definition.definer = ownDefiner(session, definition.definer);
+  if (node.kind !== "create library") {
+    const { body } = node.definition;
+    const isRoutine = node.kind === "create routine";
+    // Programs in other languages are none of ours.
+    if (!isRoutine || node.definition.language === "SQL") {
+      const isFunction = isRoutine && node.definition.type === "FUNCTION";
+      checkJumps(session.parse(body, readProgramStatement), isFunction);
+    }
+  }
   const kind = (
     node.kind === "create routine" ? node.definition.type : node.kind.slice("create ".length)
   ).toLowerCase() as "procedure" | "event";
@@ -129,6 +139,7 @@ export function alterEvent(
   run: Run,
 ): void {
   const { schema, definition } = findObject(session, "event", node.name);
+  if (node.body) checkJumps(session.parse(node.body, readProgramStatement), false);
   const schedule = node.bounds
     ? { at: undefined, every: undefined, ...scheduleOf(session, node.bounds, run) }
     : {};
@@ -136,12 +147,18 @@ export function alterEvent(
     ...definition,
     ...schedule,
     ...node.changes,
+    name: node.to?.name ?? definition.name,
     body: node.body ?? definition.body,
   };
-  changeStructure(session, schema, () => {
+  const home = node.to ? schemaForChange(session, node.to) : schema;
+  const targets = [schema, home].map((one) => ({ schema: one, object: "" }));
+  changeTogether(session, targets, () => {
     const { schemas } = session.connection;
     schemas.remove(schema, "event", definition.name);
-    schemas.save(schema, "event", { ...changed, name: node.to?.name ?? definition.name });
+    if (schemas.file(home).object("event", changed.name)) {
+      throw serverError("eventExists", changed.name);
+    }
+    schemas.save(home, "event", changed);
   });
 }
 

@@ -1,9 +1,9 @@
-import { type ProgramStatement, readProgramStatement } from "../reading/programs";
+import { caseSubject, type ProgramStatement, readProgramStatement } from "../reading/programs";
 import type { Change, Expression, Query } from "../reading/syntax";
 import type { ServerSession } from "../session/server-session";
 import { expression } from "../translating/expressions";
 import { Scope } from "../translating/scope";
-import type { Local } from "../translating/translation";
+import { type Local, types } from "../translating/translation";
 import type { TableDefinition, TriggerDefinition } from "../types/definitions";
 import { translateChange } from "./data";
 import { checkTrigger } from "./triggers";
@@ -63,7 +63,9 @@ function partsOf(node: ProgramStatement, locals: Map<string, Local>): Part[] {
     case "declare handler":
       return all([node.body]);
     case "if":
+      if (node.subject) locals.set(caseSubject, { type: types.text, value: null });
       return [
+        ...(node.subject ? [node.subject] : []),
         ...node.branches.flatMap(({ when, body }) => [when, ...all(body)]),
         ...all(node.otherwise),
       ];

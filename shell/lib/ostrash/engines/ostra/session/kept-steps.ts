@@ -1,4 +1,5 @@
 import { accountId } from "../reading/accounts";
+import { caseSubject } from "../reading/programs";
 import type { SchemaFile } from "../storage/schema-file";
 import type { NotedFiles } from "../storage/schemas";
 import { nameKey } from "../translating/scope";
@@ -76,6 +77,11 @@ export class KeptSteps {
       variable(name) {
         note(() => typeKey(around.variable(name)));
         return around.variable(name);
+      },
+      local(name) {
+        // Of all variables of programs, this one alone takes any type.
+        if (name === caseSubject) note(() => typeKey(around.local(name)!));
+        return around.local(name);
       },
       valueOf: () => undefined,
     }));

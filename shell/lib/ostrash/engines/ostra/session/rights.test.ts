@@ -433,7 +433,10 @@ const statements: Record<Statement["kind"], [sql: string, ...needs: string[]][]>
     ["CREATE TRIGGER s.new BEFORE INSERT ON s.t FOR EACH ROW SET @a = 1", "TRIGGER ON s.t"],
   ],
   "alter routine": [["ALTER PROCEDURE s.p COMMENT 'x'", "ALTER ROUTINE ON PROCEDURE s.p"]],
-  "alter event": [["ALTER EVENT s.e DISABLE", "EVENT ON s.*"]],
+  "alter event": [
+    ["ALTER EVENT s.e DISABLE", "EVENT ON s.*"],
+    ["ALTER EVENT s.e RENAME TO shop.e", "EVENT ON s.*", "EVENT ON shop.*"],
+  ],
   drop: [
     ["DROP TABLE s.t", "DROP ON s.t"],
     ["DROP FUNCTION s.p", "ALTER ROUTINE ON FUNCTION s.p"],

@@ -197,12 +197,6 @@ export class ServerSession {
     }
   }
 
-  /** SELECT … INTO without a row warns, unless a handler of the program waits for it. */
-  noRow = (): void => {
-    const { message, code } = serverError("noData");
-    this.warnings.add(message, code);
-  };
-
   /** Begins to translate a statement of this session. */
   translation(
     { sql, parameters }: Pick<Run, "sql" | "parameters">,
