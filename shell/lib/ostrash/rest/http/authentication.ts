@@ -2,7 +2,7 @@ import { RestMetadata } from "../metadata/metadata";
 import { type Answer, redirect } from "./answers";
 import type { Catalog, ServedService } from "./catalog";
 import { completedPage, completionAddress, loginPage } from "./login-page";
-import type { Logins } from "./logins";
+import { type Logins, loginProblem } from "./logins";
 import { notFound, Refusal } from "./refusal";
 import type { Asked } from "./requests";
 import type { WorkSessions } from "./work-sessions";
@@ -27,7 +27,8 @@ export class Authentication {
     if (method === "GET" && step === "/login") {
       // Whoever would be refused afterwards need not type a password.
       completionAddress(service, query, this.address);
-      return loginPage();
+      const app = service.apps.find(({ name }) => name === query.get("app"));
+      return loginPage(app && loginProblem(app));
     }
     if (method === "GET" && step === "/status") {
       const user = this.logins.userOf(token, service, catalog);
@@ -68,7 +69,8 @@ export class Authentication {
     catalog: Catalog,
   ): Promise<Answer> {
     const app = service.apps.find(({ name }) => name === query.get("app"));
-    if (!app) return loginPage("This service has no such authentication app.");
+    const problem = app ? loginProblem(app) : "This service has no such authentication app.";
+    if (!app || problem) return loginPage(problem);
     try {
       const { accessToken } = await this.work.forRequest((session) =>
         this.logins.signIn(form, app, service, catalog, new RestMetadata(session), this.work),

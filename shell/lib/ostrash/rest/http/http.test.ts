@@ -1173,6 +1173,12 @@ it("signs users of web apps in with a form, and sends the token to known address
   const wrong = await submit("Käse 8", back);
   expect([wrong.status, await wrong.text()]).toEqual([401, expect.stringContaining("is wrong.")]);
   expect((await submit("Käse 7", "https://example.org/")).status).toBe(403);
+
+  // Nobody types a password in vain.
+  const cloud = { app_name: "Cloud", auth_vendor_id: "MgAAAAAAAAAAAAAAAAAAAA==", service_id };
+  await run("add.authentication_app", cloud);
+  const page = await fetch(`${url}/authentication/login?app=Cloud`);
+  expect(await page.text()).toContain("leaves the login to Nimbra OAuth2");
 });
 
 it("lets nobody try more passwords than the configuration allows", async () => {

@@ -2,6 +2,7 @@ import { createHash, createHmac, randomBytes, timingSafeEqual } from "node:crypt
 import { loginName } from "../login-name";
 import type { MetadataRow, RestMetadata } from "../metadata/metadata";
 import { isPassword, type StoredPassword } from "../stored-password";
+import { vendors } from "../vendors";
 import type { Catalog, ServedService } from "./catalog";
 import { LoginAttempts } from "./login-attempts";
 import { Refusal } from "./refusal";
@@ -32,6 +33,13 @@ interface Login {
 }
 
 const accountOf = ({ id }: MetadataRow, name: unknown) => `${id} ${name}`;
+
+/** Why a password is of no use for an app: its users belong to a vendor in the cloud. */
+export function loginProblem({ auth_vendor_id: id, name }: MetadataRow): string {
+  if (id === ownVendor || id === serverVendor) return "";
+  const vendor = vendors.find((one) => one.id === id)?.name ?? "another vendor";
+  return `"${name}" leaves the login to ${vendor}, which cannot be reached from here.`;
+}
 
 const refused = () => new Refusal(401, "The user name or the password is wrong.");
 
