@@ -29,11 +29,13 @@ it("goes by the newest definitions where a program's step has waited for them", 
   here.run("CREATE TABLE renewed (n INT, was INT DEFAULT 1)");
   here.run("CREATE PROCEDURE add_one() INSERT INTO renewed (n) VALUES (1)");
   await there.run("CALL add_one()");
-  here.run("START TRANSACTION");
-  here.run("UPDATE t SET n = n");
+  // A transaction would end before the table changes, and let the other one go first.
+  here.run("LOCK TABLES renewed WRITE");
   const waiting = there.run("CALL add_one()");
-  await expect.poll(() => here.rows("SELECT 1 FROM sys.korbe_lock_waits")).toHaveLength(1);
+  const waits = "SELECT 1 FROM performance_schema.metadata_locks WHERE LOCK_STATUS = 'PENDING'";
+  await expect.poll(() => here.rows(waits)).toHaveLength(1);
   here.run("ALTER TABLE renewed ALTER was SET DEFAULT 2");
+  here.run("UNLOCK TABLES");
   await waiting;
   expect(here.rows("SELECT was FROM renewed")).toEqual([[1], [2]]);
 });
