@@ -26,6 +26,12 @@ const pauseBeforeCheck = 150;
 const knownAnswers = 5000;
 const longestKnown = 10_000;
 
+/**
+ * A script of more statements is data. Those behind are marked and checked only once they are edited: a million
+ * marks would take more memory than the text, and the checks an hour.
+ */
+const mostMarked = 100_000;
+
 /** The statements of a block while its text changes, checked and marked in the editor. */
 export class LiveStatements {
   readonly list: StatementList;
@@ -51,7 +57,7 @@ export class LiveStatements {
       length: () => block.codeLength,
       read: (from, to) => block.read(from, to),
       split: (script, delimiter) => language.split(script, delimiter),
-      onCut: (removed, cut) => this.takeCut(removed, cut),
+      onCut: (removed, cut, index) => this.takeCut(removed, cut, index),
     });
   }
 
@@ -83,15 +89,16 @@ export class LiveStatements {
     this.marks.clearFailed();
   }
 
-  private takeCut(removed: Statement[], cut: Statement[]): void {
-    const index = cut.length > 0 ? this.statements.indexOf(cut[0]) : 0;
-    this.marks.update(removed, cut, index > 0 ? this.list.startOf(index) : 0);
-    this.firstUnchecked = 0;
-    // A first list is checked at once.
-    if (this.timer === undefined) this.timer = setTimeout(this.check);
+  private takeCut(removed: Statement[], cut: Statement[], index: number): void {
+    const marked = index < mostMarked ? cut : [];
+    this.marks.update(removed, marked, marked.length > 0 ? this.list.startOf(index) : 0);
+    this.firstUnchecked = Math.min(this.firstUnchecked, index);
+    // Nobody is typing: a text that was opened is checked at once, as its parts are cut.
+    this.timer ??= setTimeout(this.check);
   }
 
   private readonly check = (): void => {
+    this.timer = undefined;
     checkInTurn({ isShown: this.isShown, checkNext: this.checkNext });
   };
 
@@ -116,11 +123,11 @@ export class LiveStatements {
       if (edited !== undefined) return edited;
       if (!statements[index]?.isStale) this.editedAt = undefined;
     }
-    while (this.firstUnchecked < statements.length) {
-      if (isWaiting(statements[this.firstUnchecked])) break;
+    while (this.firstUnchecked < Math.min(statements.length, mostMarked)) {
+      if (isWaiting(statements[this.firstUnchecked])) return this.firstUnchecked;
       this.firstUnchecked++;
     }
-    return this.firstUnchecked;
+    return -1;
   }
 
   private async checkStatement(statement: Statement, index: number): Promise<void> {

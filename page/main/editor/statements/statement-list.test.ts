@@ -3,7 +3,7 @@ import type { StatementSpan } from "../../../parsing/common/language-service";
 import { StatementFinishState } from "../../../parsing/common/service-enums";
 import { splitStatements as splitOstra } from "../../../parsing/ostra/statement-splitter";
 import { splitStatements as splitSqlite } from "../../../parsing/sqlite/statement-splitter";
-import { type Change, type Statement, StatementList } from "./statement-list";
+import { type Change, type ListOwner, type Statement, StatementList } from "./statement-list";
 
 /** All that decides where a statement ends, in pieces that random edits join and tear apart. */
 const pieces = [
@@ -48,7 +48,7 @@ async function editAtRandom(seed: number, edits: number, isSqlite: boolean): Pro
     isSqlite ? splitSqlite(sql, delimiter, 5) : splitOstra(sql, delimiter, 90000, "", 5);
 
   let text = "";
-  const list = new StatementList({
+  const owner: ListOwner = {
     read: (start, end) => text.slice(start, end),
     length: () => text.length,
     split: async ({ length, read }, delimiter) => {
@@ -57,7 +57,9 @@ async function editAtRandom(seed: number, edits: number, isSqlite: boolean): Pro
       return answer;
     },
     onCut: () => {},
-  });
+  };
+  // Short texts are cut in parts here as long ones are elsewhere.
+  const list = new StatementList(owner, seed % 2 ? 30 : undefined);
   const known = new Map<Statement, { version: number; sql: string }>();
   for (let edit = 0; edit < edits; edit++) {
     const changes: Change[] = [];
@@ -121,4 +123,16 @@ it("reads only what lies around an edit in a long statement", async () => {
   expect(read).toBeLessThan(text.length / 2);
   await type(";");
   expect(list.statements).toHaveLength(4);
+});
+
+it("holds more statements than a call can have arguments", async () => {
+  const text = ";".repeat(300_000);
+  const list = new StatementList({
+    read: (start, end) => text.slice(start, end),
+    length: () => text.length,
+    split: async ({ length, read }) => splitOstra(read(0, length), ";", 90000, ""),
+    onCut: () => {},
+  });
+  await list.settled();
+  expect(list.statements).toHaveLength(text.length);
 });

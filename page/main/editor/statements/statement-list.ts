@@ -46,8 +46,8 @@ export interface ListOwner {
   read(start: number, end: number): string;
   length(): number;
   split(script: Script, delimiter: string): Promise<StatementSpan[]>;
-  /** Statements that are gone, and those whose length or content may have changed. */
-  onCut(removed: Statement[], cut: Statement[]): void;
+  /** Statements that are gone, and those from an index on whose length or content may have changed. */
+  onCut(removed: Statement[], cut: Statement[], index: number): void;
 }
 
 const { Complete, DelimiterChange, NoDelimiter } = StatementFinishState;
@@ -56,17 +56,36 @@ const nameEnd = /[\w$\u0080-\uffff]$/;
 const commandStart = /delimiter [ \t]*\S+$/i;
 const nameStart = /^[\w$\u0080-\uffff]/;
 
+/**
+ * So many characters are cut at once. All statements of a dump at once would hold up the page for seconds.
+ */
+const usualPart = 200_000;
+/** By so much the part grows while it holds no whole statement. */
+const growth = 20;
+/** With more statements in it, a part need not be longer. */
+const manyStatements = 1000;
+
 /** The statements of a block, kept true while the text changes. Only what changed is cut again. */
 export class StatementList {
   statements: Statement[];
+  /** None before this one is stale. */
+  private firstStale = 0;
   private revision = 0;
   private isCutting = false;
   private waiting: (() => void)[] = [];
-  /** Where the last look-up ended; the next one is mostly close by. */
-  private index = 0;
-  private start = 0;
+  /**
+   * Where look-ups ended; the next one is mostly close by. Two, since a long script is cut at one place while it
+   * is checked at another.
+   */
+  private readonly places = [
+    { index: 0, start: 0 },
+    { index: 0, start: 0 },
+  ];
 
-  constructor(private readonly owner: ListOwner) {
+  constructor(
+    private readonly owner: ListOwner,
+    private readonly shortestPart = usualPart,
+  ) {
     this.statements = [newStatement(owner.length())];
     void this.cutStale();
   }
@@ -75,6 +94,7 @@ export class StatementList {
   end(): void {
     this.revision++;
     this.statements = [];
+    this.forgetBehind(0, 0);
   }
 
   /** The changes of one edit, in the order in which they were made. */
@@ -84,11 +104,13 @@ export class StatementList {
       if (this.statements.length === 0) this.statements = [newStatement(0)];
       const first = this.seek(rangeOffset);
       const statement = this.statements[first];
-      const offset = rangeOffset - this.start;
+      const start = this.startOf(first);
+      const offset = rangeOffset - start;
       let { length } = statement;
       let next = first + 1;
       while (offset + rangeLength > length) length += this.statements[next++].length;
       const merged = this.statements.splice(first + 1, next - first - 1);
+      this.forgetBehind(first, start);
       // What follows was cut with the delimiter behind the last one.
       const { delimiter, state } = merged.at(-1) ?? statement;
       const delta = text.length - rangeLength;
@@ -98,7 +120,8 @@ export class StatementList {
       Object.assign(statement, { delimiter, state, content, length: length + delta });
       Object.assign(statement, { commas: undefined, editedPart: undefined, ...edited });
       touch(statement).isStale = true;
-      if (merged.length > 0) this.owner.onCut(merged, []);
+      this.firstStale = Math.min(this.firstStale, first);
+      if (merged.length > 0) this.owner.onCut(merged, [], first);
     }
     void this.cutStale();
   }
@@ -106,18 +129,34 @@ export class StatementList {
   /** The index of the statement at an offset; between two, that of the second. */
   seek(offset: number): number {
     const { statements } = this;
+    const place = this.nearest(({ start }) => Math.abs(start - offset));
     const last = statements.length - 1;
-    while (this.index > 0 && offset < this.start) this.startOf(this.index - 1);
-    while (this.index < last && offset >= this.start + statements[this.index].length) {
-      this.startOf(this.index + 1);
+    while (place.index > 0 && offset < place.start) {
+      place.start -= statements[--place.index].length;
     }
-    return this.index;
+    while (place.index < last && offset >= place.start + statements[place.index].length) {
+      place.start += statements[place.index++].length;
+    }
+    return place.index;
   }
 
   startOf(index: number): number {
-    while (this.index > index) this.start -= this.statements[--this.index].length;
-    while (this.index < index) this.start += this.statements[this.index++].length;
-    return this.start;
+    const { statements } = this;
+    const place = this.nearest((each) => Math.abs(each.index - index));
+    while (place.index > index) place.start -= statements[--place.index].length;
+    while (place.index < index) place.start += statements[place.index++].length;
+    return place.start;
+  }
+
+  private nearest(distance: (place: (typeof this.places)[number]) => number) {
+    const [one, other] = this.places;
+    return distance(one) <= distance(other) ? one : other;
+  }
+
+  /** What lies behind a statement is about to change. */
+  private forgetBehind(index: number, start: number): void {
+    for (const place of this.places)
+      if (place.index > index) Object.assign(place, { index, start });
   }
 
   /** Resolves when the list is that of a fresh split. */
@@ -131,10 +170,12 @@ export class StatementList {
     this.isCutting = true;
     // How many statements behind the edited ones are read too. None, unless these end elsewhere now.
     let reach = 0;
+    let part = this.shortestPart;
     for (;;) {
       const { revision, statements } = this;
-      const stale = statements.findIndex(({ isStale }) => isStale);
-      if (stale < 0) break;
+      while (statements[this.firstStale]?.isStale === false) this.firstStale++;
+      const stale = this.firstStale;
+      if (stale >= statements.length) break;
       if (await this.keepsItsEnd(stale)) continue;
       if (revision !== this.revision) continue;
       let from = stale;
@@ -143,11 +184,15 @@ export class StatementList {
       while (statements[to]?.isStale) to++;
       to = Math.min(to + reach, statements.length);
       const start = this.startOf(from);
-      const script = this.scriptOf(start, this.startOf(to - 1) + statements[to - 1].length);
+      const end = this.startOf(to - 1) + statements[to - 1].length;
+      const script = this.scriptOf(start, Math.min(start + part, end));
       const spans = await this.owner.split(script, statements[from - 1]?.delimiter || ";");
       // An answer to an older text counts for nothing.
-      const isDone = revision !== this.revision || this.replace(from, to, spans);
-      reach = isDone ? 0 : Math.max(reach * 4, 1);
+      if (revision !== this.revision) reach = 0;
+      else if (start + part >= end) {
+        reach = this.replace(from, to, spans) ? 0 : Math.max(reach * 4, 1);
+      } else if (!this.replaceFirst(from, to, spans)) part *= growth;
+      else if (spans.length > manyStatements) part = this.shortestPart;
     }
     this.isCutting = false;
     for (const resolve of this.waiting.splice(0)) resolve();
@@ -176,17 +221,34 @@ export class StatementList {
     statement.editedPart = undefined;
     if (spans.length !== 1 || spans[0].state !== NoDelimiter) return false;
     statement.isStale = false;
-    this.owner.onCut([], [statement]);
+    this.owner.onCut([], [statement], index);
     return true;
   }
 
   /** Whether a statement that ends before `index` does so whatever comes behind. */
-  private isClosed(index: number, { state, delimiter = "" }: Partial<Statement>): boolean {
-    const start = this.startOf(index);
+  private isClosed(index: number, statement: Partial<Statement>): boolean {
+    return this.isClosedAt(this.startOf(index), statement);
+  }
+
+  private isClosedAt(start: number, { state, delimiter = "" }: Partial<Statement>): boolean {
     const next = this.owner.read(start, start + 1);
     if (state === DelimiterChange) return delimiter !== "" && next === "\n";
     if (state !== Complete || (nameEnd.test(delimiter) && nameStart.test(next))) return false;
     return !commandStart.test(this.owner.read(Math.max(start - 200, 0), start));
+  }
+
+  /**
+   * Takes over the statements at the beginning of a long text, and leaves the rest for later. False: none of
+   * them is sure to end there.
+   */
+  private replaceFirst(from: number, to: number, records: StatementSpan[]): boolean {
+    const start = this.startOf(from);
+    // The last one may go on behind what was read.
+    const last = records.slice(0, -1).findLastIndex(({ delimiter, span, state }) => {
+      return this.isClosedAt(start + span.start + span.length, { delimiter, state });
+    });
+    if (last >= 0) this.take(from, to, records.slice(0, last + 1), true);
+    return last >= 0;
   }
 
   /** Takes over new statements up to where the old ones go on alike. False: there is no such place. */
@@ -198,45 +260,69 @@ export class StatementList {
     for (let i = from; i < to; end += statements[i++].length) old.set(end, i);
     if (to < statements.length) old.set(end, to);
 
-    const lastStale = statements.findLastIndex(({ isStale }, i) => isStale && i < to);
+    let lastStale = to - 1;
+    while (!statements[lastStale].isStale) lastStale--;
     let next = to;
     const meeting = records.findIndex(({ span, state, delimiter }) => {
       next = old.get(start + span.start + span.length) ?? 0;
       if (next <= lastStale || statements[next - 1].delimiter !== delimiter) return false;
       return this.isClosed(next, statements[next - 1]) && this.isClosed(next, { state, delimiter });
     });
-    if (meeting < 0) next = to;
-    if (meeting < 0 && to < statements.length) return false;
+    if (meeting >= 0) this.take(from, next, records.slice(0, meeting + 1));
+    else if (to === statements.length) this.take(from, to, records);
+    else return false;
+    return true;
+  }
 
-    this.startOf(from);
+  /** Puts new statements in the place of old ones. Those that begin where an old one did stay the same. */
+  private take(from: number, to: number, records: StatementSpan[], isRestStale = false): void {
+    const { statements } = this;
+    const start = this.startOf(from);
+    this.forgetBehind(from, start);
+    const replaced = statements.splice(from, to - from);
+    const old = new Map<number, Statement>();
+    let end = start;
+    for (const statement of replaced) {
+      old.set(end, statement);
+      end += statement.length;
+    }
     let position = start;
     let inForce = statements[from - 1]?.delimiter ?? ";";
     const cut: Statement[] = [];
-    const take = (
-      length: number,
-      content: number,
-      state: StatementFinishState,
-      commas?: readonly number[],
-    ) => {
-      const statement = statements[old.get(position) ?? -1] ?? newStatement(length);
+    const add = (length: number, values: Partial<Statement>) => {
+      const statement = old.get(position) ?? newStatement(length);
       if (statement.length !== length) touch(statement);
-      const values = { length, content, state, delimiter: inForce, isStale: false, commas };
-      cut.push(Object.assign(statement, values));
+      cut.push(Object.assign(statement, { length, ...values }));
       position += length;
     };
-    const taken = meeting < 0 ? records : records.slice(0, meeting + 1);
-    for (const { commas, contentStart, delimiter, span, state } of taken) {
+    for (const { commas, contentStart, delimiter, span, state } of records) {
       // Only a DELIMITER command may leave none.
       inForce = (state === DelimiterChange ? delimiter : delimiter || inForce) ?? "";
-      take(span.length, contentStart - span.start, state, commas);
+      const content = contentStart - span.start;
+      add(span.length, { content, state, delimiter: inForce, isStale: false, commas });
     }
-    // A comment at the very end may stand outside of all spans.
-    if (meeting < 0 && position < end) take(end - position, -1, NoDelimiter);
-    const gone = new Set(statements.splice(from, next - from, ...cut));
+    if (position < end) {
+      // A comment at the very end may stand outside of all spans. What follows the rest of a long text was cut
+      // with the delimiter behind that.
+      const { delimiter, state } = isRestStale
+        ? replaced[replaced.length - 1]
+        : { delimiter: inForce, state: NoDelimiter };
+      const known = { commas: undefined, editedPart: undefined };
+      add(end - position, { ...known, content: -1, state, delimiter, isStale: isRestStale });
+    }
+    insert(statements, from, cut);
+    if (from >= statements.length) this.forgetBehind(0, 0);
+    const gone = new Set(replaced);
     for (const statement of cut) gone.delete(statement);
-    if (this.index >= statements.length) this.index = this.start = 0;
-    this.owner.onCut([...gone], cut);
-    return true;
+    this.owner.onCut([...gone], cut, from);
+  }
+}
+
+/** A call takes only so many arguments. */
+function insert(statements: Statement[], index: number, added: readonly Statement[]): void {
+  const most = 10_000;
+  for (let done = 0; done < added.length; done += most) {
+    statements.splice(index + done, 0, ...added.slice(done, done + most));
   }
 }
 
