@@ -6,7 +6,9 @@ import { DataType, DialogResponseClosure, DialogType, HexGrouping } from "../../
 import { FieldEditor } from "./field-editor";
 import { hexLines } from "./hex-editor";
 
-async function open(dataType: DataType, value: string) {
+const bytes = (text: string) => Uint8Array.from(text, (letter) => letter.charCodeAt(0));
+
+async function open(dataType: DataType, value: Uint8Array) {
   const ref = createRef<FieldEditor>();
   await render(<FieldEditor ref={ref} />);
   const parameters = { dataType, value };
@@ -21,10 +23,10 @@ async function open(dataType: DataType, value: string) {
 }
 
 it.each([
-  [DataType.Json, btoa("{}"), ["Text", "Binary", "JSON"]],
-  [DataType.Binary, "iVBORw0KGgo=", ["Text", "Binary", "Image"]],
-  [DataType.Blob, "/9j/4AAQ", ["Text", "Binary", "Image"]],
-  [DataType.TinyBlob, "iVBORw0KGgo=", ["Text", "Binary"]],
+  [DataType.Json, bytes("{}"), ["Text", "Binary", "JSON"]],
+  [DataType.Binary, bytes("\x89PNG\r\n\x1a\n"), ["Text", "Binary", "Image"]],
+  [DataType.Blob, bytes("\xff\xd8\xff\xe0"), ["Text", "Binary", "Image"]],
+  [DataType.TinyBlob, bytes("\x89PNG\r\n\x1a\n"), ["Text", "Binary"]],
 ])("shows a value of the type %i as what it may be", async (type, value, names) => {
   const { result, tabs } = await open(type, value);
   expect(tabs).toEqual(names);
@@ -33,18 +35,18 @@ it.each([
 });
 
 it("keeps the line breaks of a text whose other lines are changed, in whichever tab", async () => {
-  const { result } = await open(DataType.Json, btoa("[1,\r\n2]"));
+  const { result } = await open(DataType.Json, bytes("[1,\r\n2]"));
   await page.getByRole("tab", { name: "JSON" }).click();
   await page.getByRole("textbox").fill("[1,\n3]");
   await page.getByRole("tab", { name: "Binary" }).click();
   await expect.element(page.getByText("[1,..3]")).toBeVisible();
   await page.getByRole("button", { name: "OK" }).click();
-  expect(await result).toEqual({ dataType: DataType.Json, value: btoa("[1,\r\n3]") });
+  expect(await result).toEqual({ dataType: DataType.Json, value: bytes("[1,\r\n3]") });
 });
 
 it.each([
-  ["bytes that are no text", DataType.Blob, "/wD+"],
-  ["a text that no field can lay out", DataType.Text, btoa("line\n".repeat(20_000))],
+  ["bytes that are no text", DataType.Blob, bytes("\xff\0\xfe")],
+  ["a text that no field can lay out", DataType.Text, bytes("line\n".repeat(20_000))],
 ])("gives back %s as they were", async (_, dataType, value) => {
   const { result } = await open(dataType, value);
   await expect.element(page.getByRole("textbox")).toHaveAttribute("readonly");

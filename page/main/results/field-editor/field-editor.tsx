@@ -1,5 +1,4 @@
 import {
-  base64ToBytes,
   bufferToBase64,
   CommonDialogValueOption,
   DataType,
@@ -19,10 +18,11 @@ import { isLongText } from "../grid/cell-texts";
 import { withFormerLineBreaks } from "../grid/typed-values";
 import { HexEditor } from "./hex-editor";
 
+type Bytes = Uint8Array<ArrayBuffer>;
+
 export interface FieldValue {
   dataType: DataType;
-  /** Bytes as base-64 text. */
-  value?: string;
+  value?: Bytes;
   isReadOnly?: boolean;
 }
 
@@ -34,8 +34,11 @@ const imageTypes = [
   DataType.Varbinary,
 ];
 
-/** The first bytes of pictures, as base-64 text. */
-const imageSignatures = { "image/png": "iVBORw0KGg", "image/jpeg": "/9j/" };
+/** The first bytes of pictures. */
+const imageSignatures = {
+  "image/png": [0x89, 0x50, 0x4e, 0x47, 0x0d, 0x0a, 0x1a],
+  "image/jpeg": [0xff, 0xd8, 0xff],
+};
 
 /** Shows one value of a result as a text, as bytes and as what else it may be. */
 export class FieldEditor extends AwaitableValueEditDialog {
@@ -45,20 +48,14 @@ export class FieldEditor extends AwaitableValueEditDialog {
 
   override async show(request: DialogRequest): Promise<FieldValue | DialogResponseClosure> {
     const field = request.parameters as unknown as FieldValue;
-    // Once: long values take their time.
-    const bytes = base64ToBytes(field.value ?? "");
-    const shown = textOf(bytes);
-    const bytesOf = (typed: string) =>
-      typed === shown.text
-        ? bytes
-        : new TextEncoder().encode(withFormerLineBreaks(typed, shown.text));
-    const { closure, values } = await this.doShow(() => this.dialogValues(field, bytesOf, shown), {
+    const shown = textOf(field.value ?? new Uint8Array());
+    const { closure, values } = await this.doShow(() => this.dialogValues(field, shown), {
       title: "Database Field Editor",
     });
     if (closure !== DialogResponseClosure.Accept) return DialogResponseClosure.Cancel;
     const text = typedText(values);
     if (shown.unchangeable || text === shown.text) return field;
-    return { ...field, value: bufferToBase64(bytesOf(text)) };
+    return { ...field, value: shown.toBytes(text) };
   }
 
   protected override validateInput(_closing: boolean, values: DialogValues): DialogValidation {
@@ -68,9 +65,8 @@ export class FieldEditor extends AwaitableValueEditDialog {
   }
 
   private dialogValues(
-    { dataType, isReadOnly, value = "" }: FieldValue,
-    bytesOf: (typed: string) => Uint8Array<ArrayBuffer>,
-    { text, unchangeable }: ShownText,
+    { dataType, isReadOnly, value }: FieldValue,
+    { text, toBytes, unchangeable }: ShownText,
   ): DialogValues {
     let latest = text;
     const textValue = (twin: string): DialogValue => ({
@@ -94,16 +90,16 @@ export class FieldEditor extends AwaitableValueEditDialog {
           bytes: {
             type: "custom",
             component: () => (
-              <HexEditor value={bytesOf(latest).buffer} grouping={HexGrouping.Byte} />
+              <HexEditor value={toBytes(latest).buffer} grouping={HexGrouping.Byte} />
             ),
           },
         }),
       ],
     ];
-    const [mimeType] =
-      Object.entries(imageSignatures).find(([, start]) => value.startsWith(start)) ?? [];
-    if (mimeType && imageTypes.includes(dataType)) {
-      const component = <Image src={`data:${mimeType};base64,${value}`} />;
+    const isBegun = (start: number[]) => start.every((byte, index) => value?.[index] === byte);
+    const [mimeType] = Object.entries(imageSignatures).find(([, start]) => isBegun(start)) ?? [];
+    if (value && mimeType && imageTypes.includes(dataType)) {
+      const component = () => <Image src={`data:${mimeType};base64,${bufferToBase64(value)}`} />;
       sections.push(["imageSection", section("Image", { image: { type: "custom", component } })]);
     }
     if (dataType === DataType.Json) {
@@ -120,25 +116,29 @@ const longestText = { lines: 10_000, letters: 1_000_000 };
 const typedText = ({ sections }: DialogValues) =>
   (sections.get("textSection")?.values.text.value ?? "") as string;
 
-/** The value as text, and why it cannot be changed as such. */
 interface ShownText {
   text: string;
+  /** Why it cannot be changed as such. */
   unchangeable?: string;
+  /** The value that it would be after a change. */
+  toBytes(changed: string): Bytes;
 }
 
-function textOf(bytes: Uint8Array): ShownText {
+function textOf(bytes: Bytes): ShownText {
+  const decode = (options?: TextDecoderOptions) => new TextDecoder("utf-8", options).decode(bytes);
   try {
-    const text = new TextDecoder("utf-8", exactly).decode(bytes);
-    return { text, unchangeable: isLongText(text, longestText) ? tooLong : undefined };
+    const text = decode({ fatal: true, ignoreBOM: true });
+    const toBytes = (changed: string) =>
+      changed === text ? bytes : new TextEncoder().encode(withFormerLineBreaks(changed, text));
+    return { text, toBytes, unchangeable: isLongText(text, longestText) ? tooLong : undefined };
   } catch {
     // They would not survive the way there and back.
-    return { text: new TextDecoder().decode(bytes), unchangeable: noText };
+    return { text: decode(), toBytes: () => bytes, unchangeable: noText };
   }
 }
 
 const tooLong = "This text is too long to be changed here, and only its beginning is shown.";
 const noText = "These bytes are no text, so they cannot be changed here.";
-const exactly = { fatal: true, ignoreBOM: true };
 
 function section(caption: string, values: Record<string, DialogValue>): DialogSection {
   for (const value of Object.values(values)) value.horizontalSpan = 8;

@@ -2,7 +2,7 @@ import { expect, it } from "vitest";
 import { DataType, defaultCellValue } from "../../../base";
 import { type ColumnKind, kindOf, kindOfValue } from "../../../controls/column-kinds";
 import { copiedRows, copiedText, shownText } from "./cell-texts";
-import { areEqualValues, bytesText, editedText, readTyped, valueOfBytes } from "./typed-values";
+import { areEqualValues, bytesOfValue, editedText, readTyped, valueOfBytes } from "./typed-values";
 import { compareValues } from "./value-order";
 
 /** As people write it here. */
@@ -72,11 +72,11 @@ it.each<[ColumnKind, unknown]>([
   ["binary", "AP8="],
   ["blob", Uint8Array.from([0, 255]).buffer],
 ])("hands a %s value as bytes to an editor and takes it back as it was", (kind, value) => {
-  expect(valueOfBytes(bytesText(value, kind)!, kind, value)).toEqual(value);
+  expect(valueOfBytes(bytesOfValue(value, kind)!, kind, value)).toEqual(value);
 });
 
 it("takes a boolean from an editor of bytes by its number or its name", () => {
-  const read = (text: string) => valueOfBytes(btoa(text), "boolean", 0);
+  const read = (text: string) => valueOfBytes(new TextEncoder().encode(text), "boolean", 0);
   expect(["0", "1", "true", "FALSE"].map(read)).toEqual([0, 1, 1, 0]);
   expect(() => read("maybe")).toThrow();
 });
@@ -132,7 +132,7 @@ it.each([
   const changed = readTyped(typed, kind, value);
   expect(typeof changed).toBe(typeof value);
   expect(copiedRows([[changed]], [column], {})).toBe(`${copied}\n`);
-  expect(valueOfBytes(bytesText(value, kind)!, kind, value)).toEqual(value);
+  expect(valueOfBytes(bytesOfValue(value, kind)!, kind, value)).toEqual(value);
 });
 
 it("copies rows in all formats", () => {

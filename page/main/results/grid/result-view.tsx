@@ -30,7 +30,7 @@ import { CellEditor } from "./cell-editor";
 import { CellMenu } from "./cell-menu";
 import { type CopyFormat, copiedRows, copiedText, isLongText, shownText } from "./cell-texts";
 import { columnLayout, fieldsWithLongTexts, longestValues } from "./columns";
-import { areEqualValues, bytesText, editedText, readTyped, valueOfBytes } from "./typed-values";
+import { areEqualValues, bytesOfValue, editedText, readTyped, valueOfBytes } from "./typed-values";
 import { valueEditor } from "./value-editors";
 import { compareValues } from "./value-order";
 import "./result-view.css";
@@ -505,14 +505,14 @@ export class ResultView extends Component<ResultViewProperties> {
   private async openFieldEditor(target: MenuTarget): Promise<void> {
     const { column, set, value } = target;
     const kind = kindOfValue(column, value);
-    const bytes = bytesText(value, kind);
+    const bytes = bytesOfValue(value, kind);
     const isReadOnly = !canChange(target);
     const parameters = { dataType: column.dataType.type, value: bytes, isReadOnly };
     const title = `Edit ${fieldNames[kind] ?? "String"} Data`;
     const request = { id: "fieldEditor", type: DialogType.Prompt, title, parameters };
     const result = await this.fieldEditorRef.current!.show(request);
     if (typeof result !== "object" || isReadOnly || result.value === bytes) return;
-    set(valueOfBytes(result.value ?? "", kind, value));
+    set(valueOfBytes(result.value!, kind, value));
   }
 }
 

@@ -64,23 +64,22 @@ function readNumber(text: string, previous: unknown): unknown {
   return isExact || isNumericValue(previous) ? toNumericValue(text.replace(/^\+/, "")) : text;
 }
 
-/** The bytes of a value as base-64 text, whatever form it has in its row. */
-export function bytesText(value: unknown, kind: ColumnKind): string | undefined {
+/** The bytes of a value, whatever form it has in its row. */
+export function bytesOfValue(value: unknown, kind: ColumnKind): Bytes | undefined {
   if (value === null || value === undefined) return undefined;
-  if (value instanceof ArrayBuffer) return bufferToBase64(value);
-  return kind === "binary"
-    ? String(value)
-    : bufferToBase64(new TextEncoder().encode(String(value)));
+  if (value instanceof ArrayBuffer) return new Uint8Array(value);
+  return kind === "binary" ? base64ToBytes(String(value)) : new TextEncoder().encode(String(value));
 }
 
 /** The value of a row that has these bytes. */
-export function valueOfBytes(base64: string, kind: ColumnKind, previous: unknown): unknown {
-  if (kind === "binary") return bytesLike(previous, base64);
-  const bytes = base64ToBytes(base64);
+export function valueOfBytes(bytes: Bytes, kind: ColumnKind, previous: unknown): unknown {
+  if (kind === "binary") return bytesLike(previous, bufferToBase64(bytes));
   if (kind === "blob") return bytes.buffer;
   const text = new TextDecoder("utf-8", { ignoreBOM: true }).decode(bytes);
   return readTyped(kind === "text" ? withPlainLineBreaks(text) : text, kind, previous);
 }
+
+type Bytes = Uint8Array<ArrayBuffer>;
 
 /** In the form that the row has them in: as a text in base 64, where all of the column are bytes. */
 const bytesLike = (previous: unknown, base64: string) =>
