@@ -15,15 +15,17 @@ import { Refusal } from "./refusal";
 const memberOf = (document: Document, name: string): unknown =>
   Object.hasOwn(document, name) ? document[name] : undefined;
 
+/** Numbers and texts of the same digits are the same key. */
+export const keyText = (value: unknown): string => writeJson(value).replaceAll('"', "");
+
 /** A key stays as it is, though clients may write it as the server would not. */
 export function checkKey(table: MappedTable, key: Values, document: Document, held: Document) {
-  const textOf = (value: unknown) => writeJson(value).replaceAll('"', "");
   const changed = table.columns.find(
     ({ column, datatype, isKey, name }) =>
       (isKey || Object.hasOwn(key, column)) &&
       Object.hasOwn(document, name) &&
       !isSame(withoutNullMarks(document[name]), held[name]) &&
-      textOf(columnValue(document[name], datatype)) !== textOf(key[column]),
+      keyText(columnValue(document[name], datatype)) !== keyText(key[column]),
   );
   if (changed) throw new Refusal(400, `The field "${changed.name}" cannot be updated.`);
 }

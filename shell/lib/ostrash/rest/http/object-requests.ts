@@ -4,7 +4,7 @@ import { isRecord } from "../../arguments";
 import type { WorkingSession } from "../../sessions/working-session";
 import type { Answer } from "./answers";
 import type { ServedObject } from "./catalog";
-import { checkFixedFields, checkKey } from "./document-fields";
+import { checkFixedFields, checkKey, keyText } from "./document-fields";
 import { checkOne } from "./document-rows";
 import { conditionOf, isLimiting, join, orderOf, ownRows, withValues } from "./filter";
 import { columnValue, isBoolean, isNumeric, parseExactly } from "./json-text";
@@ -184,20 +184,25 @@ function shown(
   { object, url, withLinks }: ObjectRequest,
   choice: string | null = null,
 ) {
-  const keys = keyColumns(object.table).map(({ name }) =>
-    encodeURIComponent(writeJson(found.fields[name]).replaceAll('"', "")),
-  );
+  const keys = keyColumns(object.table).map(({ name }) => {
+    const value = found.fields[name];
+    return encodeURIComponent(typeof value === "string" ? value : keyText(value));
+  });
   return {
     ...choose(found.fields, choice),
-    links: withLinks ? [{ rel: "self", href: `${url}/${keys.join(",")}` }] : [],
+    links: withLinks ? [{ rel: "self", href: `${url}/${keySegment(keys)}` }] : [],
     _metadata: { etag: etagOf(found) },
   };
 }
+
+/** No address can end with nothing, "." or "..": such a key has a comma behind it. */
+const keySegment = (parts: string[]) => parts.join(",").replace(/^\.{0,2}$/, "$&,");
 
 function keyOf({ key = "", object }: ObjectRequest): Record<string, unknown> {
   const columns = keyColumns(object.table);
   // Commas within a value are encoded.
   const values = key.split(",").map(decodeURIComponent);
+  if (values.length === columns.length + 1 && values.at(-1) === "") values.pop();
   if (columns.length === 0 || values.length !== columns.length) throw notFound();
   const entries = columns.map(({ column, datatype }, index) => {
     const text = values[index];

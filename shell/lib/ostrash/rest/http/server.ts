@@ -57,7 +57,10 @@ class RestServer {
 
   /** Answers the port. */
   async listen(firstPort: number): Promise<number> {
-    const server = createServer((request, response) => void this.serve(request, response));
+    const answer = (request: IncomingMessage, response: ServerResponse) =>
+      void this.serve(request, response);
+    // Filters stand in addresses, and some name thousands of documents.
+    const server = createServer({ maxHeaderSize: 1 << 20 }, answer);
     this.port = firstPort;
     while (!(await listens(server, this.port))) this.port += 2;
     this.authentication = new Authentication(

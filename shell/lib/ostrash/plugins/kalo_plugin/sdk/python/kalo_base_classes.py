@@ -173,7 +173,9 @@ class KaloBaseObject:
         # The address would be that of another document.
         if None in key:
             raise ValueError("The document has no value for a key field.")
-        return await self.send_write("PUT", data, "/" + ",".join(quote(str(part), safe="") for part in key))
+        address = ",".join(quote(str(part), safe="") for part in key)
+        # No address can end with nothing, "." or "..": such a key has a comma behind it.
+        return await self.send_write("PUT", data, f"/{address}," if address in ("", ".", "..") else f"/{address}")
 
     async def _delete(self, where: Any, read_own_writes: bool) -> int:
         query = urlencode({"q": self._filter(whole(where), read_own_writes)})

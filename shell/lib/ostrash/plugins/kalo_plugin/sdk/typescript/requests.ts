@@ -66,7 +66,8 @@ export async function sendUpdate(
     return encodeURIComponent(String(value));
   });
   const request = {
-    ...{ path: requestPath, key: keys.join(","), method: "PUT" },
+    // No address can end with nothing, "." or "..": such a key has a comma behind it.
+    ...{ path: requestPath, key: keys.join(",").replace(/^\.{0,2}$/, "$&,"), method: "PUT" },
     ...{ body: new KaloRequestBody(data).createProxy(), errorMsg: "Failed to update item." },
   };
   return sendWrite(schema, request, view);
