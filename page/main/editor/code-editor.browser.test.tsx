@@ -232,9 +232,16 @@ it.each([
   const result = page.getByText("first one");
   await expect.element(result).toBeVisible();
   const wheel = { bubbles: true, cancelable: true, deltaY: 100, wheelDeltaY: -120 };
-  result.element().dispatchEvent(new WheelEvent("wheel", wheel));
+  const turnOver = (element: Element) => element.dispatchEvent(new WheelEvent("wheel", wheel));
   const { backend } = editor.current!;
-  await expect.poll(() => backend!.getScrollTop() > 0).toBe(isLeft);
+  turnOver(result.element());
+  expect(backend!.getScrollTop() > 0).toBe(isLeft);
+
+  // Whoever is scrolling the text goes on with it.
+  turnOver(document.querySelector(".view-lines")!);
+  const before = backend!.getScrollTop();
+  turnOver(result.element());
+  expect(backend!.getScrollTop()).toBeGreaterThan(before);
   await end();
 });
 

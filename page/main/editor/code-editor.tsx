@@ -21,6 +21,7 @@ import { drawLongLinesInParts, matchBracketsInShortLines } from "./long-texts";
 import { monaco } from "./monaco";
 import { ResultArea } from "./results/result-area";
 import { ResultZones } from "./results/result-zone";
+import { goOnWithText } from "./results/wheel-turns";
 import { addScriptLibrary } from "./services/script-file";
 import { commentLike } from "./setup/comment-marks";
 import "./events";
@@ -146,6 +147,7 @@ export class CodeEditor extends ComponentBase<CodeEditorProperties> {
       ...replaceAddedBrackets(component),
       ...followReadersOnly(component),
       followTabKey(component),
+      goOnWithText(component),
       matchBracketsInShortLines(component),
       ...drawLongLinesInParts(component),
       component.onDidScrollChange(
