@@ -29,6 +29,12 @@ const reasons: Record<string, string> = {
   ENOTDIR: "That is no folder",
 };
 
+/** Says what is wrong with a file or a disk. Other errors are for the user already. */
+export function plainError(error: unknown): unknown {
+  const isOfFiles = typeof (error as { code?: unknown }).code === "string";
+  return isOfFiles ? new Error(failureText(error), { cause: error }) : error;
+}
+
 /** What went wrong with files, in words for the user. */
 export function failureText(error: unknown): string {
   const { code: given, path, message } = error as NodeJS.ErrnoException;

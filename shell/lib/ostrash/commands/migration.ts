@@ -5,6 +5,7 @@ import {
   MigrationWorkStatus as WorkStatus,
 } from "../../../../protocol/migration-records";
 import { CommandArguments } from "../arguments";
+import { plainError } from "../backups/texts";
 import { CloudAccounts } from "../cloud/accounts";
 import { waitSeconds } from "../cloud/clock";
 import type { ChecksData, FoundIssue } from "../migration/checks";
@@ -17,8 +18,13 @@ import type { CommandContext, CommandFamily, CommandFunction } from "./command";
 
 const command =
   (run: CommandFunction): CommandFunction =>
-  async (args, context, request) =>
-    toWire(await run(args, context, request));
+  async (args, context, request) => {
+    try {
+      return toWire(await run(args, context, request));
+    } catch (error) {
+      throw plainError(error);
+    }
+  };
 
 /** A command that works with the open project. */
 const onProject = (run: (project: OpenProject, args: CommandArguments) => unknown) =>

@@ -19,21 +19,19 @@ import { installProgram, startJob, startRun } from "../backups/runs";
 import { type ConnectedServer, serverOf } from "../backups/server";
 import { checkAccess, checkHome, createHome, othersHome, ownerOf } from "../backups/setup";
 import { statusOf } from "../backups/status";
-import { failureText } from "../backups/texts";
+import { plainError } from "../backups/texts";
 import { fromWire, toWire } from "../backups/wire";
 import type { DatabaseSession } from "../sessions/database-session";
 import { userPath } from "../user-path";
 import type { CommandContext, CommandFamily, CommandFunction } from "./command";
 import { sessionArgument } from "./connection-argument";
 
-/** Answers as the page reads it, and says what is wrong with a file or a disk. */
 function command(run: CommandFunction): CommandFamily[string] {
   return async (args, context, request) => {
     try {
       return toWire(await run(args, context, request));
     } catch (error) {
-      const isOfFiles = typeof (error as { code?: unknown }).code === "string";
-      throw isOfFiles ? new Error(failureText(error), { cause: error }) : error;
+      throw plainError(error);
     }
   };
 }

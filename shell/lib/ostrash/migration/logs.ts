@@ -18,7 +18,8 @@ export class Logs {
   add(stage: number, text: string): void {
     const lines = text.split("\n");
     const count = this.count(stage) + lines.length;
-    mkdirSync(this.folder, { recursive: true, mode: 0o700 });
+    // Not those above it: they are missing when the disk is away.
+    if (!existsSync(this.folder)) mkdirSync(this.folder, { mode: 0o700 });
     appendFileSync(this.file(stage), `${lines.join("\n")}\n`, { mode: 0o600 });
     this.counts.set(stage, count);
   }

@@ -1,4 +1,4 @@
-import { readdirSync, readFileSync, writeFileSync } from "node:fs";
+import { readdirSync, readFileSync, renameSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { afterEach, beforeEach, expect, it } from "vitest";
 import { awkwardContent, awkwardTable } from "../../../../protocol/testing/awkward-literals";
@@ -181,6 +181,35 @@ it("goes on where it was stopped, also after the backend was killed", async () =
   expect(data.match(/Made the network/g)).toHaveLength(1);
   await run("close_project", { id });
   expect(await run("open_project", { id: "" })).toMatchObject({ id: "" });
+});
+
+it("says that its disk is away, and goes on once it is back", async () => {
+  await backend.close();
+  backend = await BackendClient.start({ env: cloud({ speed: 5 }) });
+  const { id } = await open();
+  const folder = join(backend.folder, "plugin_data/gui_plugin/migration", id);
+  const whileAway = async (act: () => Promise<void>) => {
+    renameSync(folder, `${folder}.away`);
+    await act();
+    renameSync(`${folder}.away`, folder);
+  };
+  const reason = expect.stringContaining("There is no such file or folder");
+  const signIn = () => submit(1010, { sourceUri: "root@localhost:3306", password: "" });
+  await signIn();
+  await whileAway(async () => {
+    const committed = run("plan_commit", { sub_step_id: 1010 });
+    await expect(committed).rejects.toMatchObject({ message: reason });
+  });
+  expect(await signIn()).toMatchObject({ status: "READY_TO_COMMIT" });
+  await plan();
+  await run("work_start");
+  await whileAway(async () => {
+    const stage = expect.objectContaining({ status: "error", errors: [reason] });
+    const failed = { status: "error", stages: expect.arrayContaining([stage]) };
+    expect(await ended()).toMatchObject(failed);
+  });
+  await run("work_start");
+  expect(await ended()).toMatchObject({ status: "finished" });
 });
 
 it("lets changes follow until the window closes, and then opens the new server for writing", async () => {

@@ -94,9 +94,12 @@ export class Plan {
     return planOrder.filter((id) => this.get(id).status !== Status.FINISHED);
   }
 
+  /** From outside of the plan's own turns. On a disk that is away, it is kept with the next change. */
   set(id: PlanStepId, change: Partial<MigrationSubStepState>): void {
-    this.states.set(id, { ...this.get(id), ...change });
-    this.save();
+    this.change(id, change);
+    try {
+      this.save();
+    } catch {}
   }
 
   /** Gives a sub-step its first values, unless it has begun. */
@@ -122,7 +125,6 @@ export class Plan {
             : Status.READY_TO_COMMIT);
       this.states.set(id, next);
       if (hasChanged) this.noteChange(id);
-      this.save();
     });
   }
 
@@ -132,12 +134,12 @@ export class Plan {
       const held = this.get(id);
       if (held.status !== Status.READY_TO_COMMIT) return;
       const answer = (await this.steps[id].commit?.(held)) ?? {};
-      this.set(id, { status: Status.FINISHED, errors: [], ...answer });
+      this.change(id, { status: Status.FINISHED, errors: [], ...answer });
       if (this.get(id).status !== Status.FINISHED) return;
       for (const other of this.steps[id].renews ?? []) {
         const state = this.get(other);
         if (state.status === Status.NOT_STARTED) continue;
-        this.set(other, { data: (await this.steps[other].open(state)).data });
+        this.change(other, { data: (await this.steps[other].open(state)).data });
       }
       const next = planOrder[planOrder.indexOf(id) + 1];
       if (next) await this.openNow(next);
@@ -148,7 +150,11 @@ export class Plan {
     const held = this.get(id);
     if (held.status !== Status.NOT_STARTED) return;
     const answer = await this.steps[id].open(held);
-    this.set(id, { status: Status.IN_PROGRESS, errors: [], ...answer });
+    this.change(id, { status: Status.IN_PROGRESS, errors: [], ...answer });
+  }
+
+  private change(id: PlanStepId, change: Partial<MigrationSubStepState>): void {
+    this.states.set(id, { ...this.get(id), ...change });
   }
 
   private noteChange(id: PlanStepId): void {
@@ -167,8 +173,20 @@ export class Plan {
     writeWhole(this.file, JSON.stringify(plan));
   }
 
-  private inTurn<Result>(work: () => Promise<Result>): Promise<Result> {
-    const turn = this.queue.then(work);
+  /** All that it changes is kept, or nothing has changed: a half would leave the page waiting for the rest. */
+  private inTurn(work: () => Promise<void>): Promise<void> {
+    const turn = this.queue.then(async () => {
+      const { revision } = this;
+      const before = this.all();
+      try {
+        await work();
+        if (before.some((state, index) => state !== this.all()[index])) this.save();
+      } catch (error) {
+        this.revision = revision;
+        for (const state of before) this.states.set(state.id as PlanStepId, state);
+        throw error;
+      }
+    });
     this.queue = turn.catch(() => {});
     return turn;
   }

@@ -197,9 +197,10 @@ const compartmentOf = ({ made, job }: StageWork) =>
 async function makeJumpHost(work: StageWork): Promise<void> {
   const { made, cloud, job, folder, summary, log } = work;
   await wait(work, "Starting the jump host…", 1);
-  const key = join(folder, "ssh", "id_rsa");
+  const place = join(folder, "ssh");
+  const key = join(place, "id_rsa");
+  if (!existsSync(place)) mkdirSync(place, { mode: 0o700 });
   if (!existsSync(key)) {
-    mkdirSync(join(folder, "ssh"), { recursive: true, mode: 0o700 });
     const { privateKey } = generateKeyPairSync("rsa", { modulusLength: 2048 });
     writeFileSync(key, privateKey.export({ type: "pkcs1", format: "pem" }), { mode: 0o600 });
   }

@@ -9,6 +9,7 @@ import {
   type MigrationWorkState,
   MigrationWorkStatus as Status,
 } from "../../../../protocol/migration-records";
+import { failureText } from "../backups/texts";
 import type { CloudAccounts } from "../cloud/accounts";
 import { lockFile, writeWhole } from "../files";
 import type { SessionServices } from "../sessions/database-session";
@@ -119,16 +120,19 @@ export class Work {
       const { revision, made } = this.stored;
       const hasLostServer = made.address !== undefined && !ownServer(made, this.sessions);
       if (revision !== job.revision || hasLostServer) await this.beginAnew(job);
-      this.stored.status = Status.IN_PROGRESS;
       this.save();
+      this.stored.status = Status.IN_PROGRESS;
     } catch (error) {
       this.running = undefined;
       lock.release();
       throw error;
     }
     running.ended = this.run(job, stopping.signal)
-      .catch(() => {
+      .catch((error) => {
         // Not even the failure could be written down: the disk is full or gone.
+        const stage = this.stored.stages.find((one) => one.status === Status.IN_PROGRESS);
+        const errors = [failureText(error)];
+        Object.assign(stage ?? {}, { status: Status.ERROR, eta: null, message: "", errors });
         this.stored.status = Status.ERROR;
       })
       .finally(() => {
@@ -252,7 +256,8 @@ export class Work {
 
   /** Another process may be working for this project, or have done it. */
   private lookAgain(): void {
-    if (this.running || (!isAlive(this.stored) && this.writtenAt === this.changedAt())) return;
+    if (this.running || !existsSync(this.folder)) return;
+    if (!isAlive(this.stored) && this.writtenAt === this.changedAt()) return;
     this.stored = settleWork(this.folder, this.sessions) ?? untouched();
     this.writtenAt = this.changedAt();
   }

@@ -33,7 +33,7 @@ export async function dumpSchemas(
   only?: string[],
 ): Promise<void> {
   rmSync(dump, { recursive: true, force: true });
-  mkdirSync(dump, { recursive: true, mode: 0o700 });
+  mkdirSync(dump, { mode: 0o700 });
   const selection = Selection.from(stored);
   const prints = filePrints(source);
   const snapshot = await takeSnapshot(source, false);

@@ -31,7 +31,7 @@ export async function rehearse(task: RehearseTask, { broken, signal }: Copying):
   if (objects.length === 0 && !schemas.some(isGone)) return broken([]);
 
   rmSync(folder, { recursive: true, force: true });
-  mkdirSync(folder, { recursive: true, mode: 0o700 });
+  mkdirSync(folder, { mode: 0o700 });
   try {
     await copyWhole(join(source, serverFile), join(folder, serverFile));
     for (const { file } of schemas) {
