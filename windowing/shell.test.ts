@@ -246,7 +246,11 @@ describe("a menu key", () => {
     await test.open({ menuBar: true });
     const page = await test.page();
     await page.focus("textarea");
-    await page.keyboard.press("Control+Enter");
+    await page.keyboard.down("Control");
+    // The second one as from a key that is held down.
+    for (const _ of [1, 2]) await page.keyboard.down("Enter");
+    await page.keyboard.up("Enter");
+    await page.keyboard.up("Control");
     await expect.poll(() => click.mock.calls.length).toBe(1);
 
     // Also a listener that came after the shell's own and stands at the same place.
@@ -259,6 +263,7 @@ describe("a menu key", () => {
     });
     await page.keyboard.press("Control+Enter");
     await expect.poll(() => test.heard).toEqual(["the page ran it"]);
+    expect(click).toHaveBeenCalledOnce();
 
     await page.getByText("Script", { exact: true }).click();
     await page.keyboard.press("ArrowDown");

@@ -69,7 +69,8 @@ export function runMenuKeys(
       // Copy, paste and their like are done by the text field itself.
       if (item?.native) return;
       event.preventDefault();
-      if (item?.enabled) menus.choose(path);
+      // Held down, Ctrl+W would close all that is open.
+      if (item?.enabled && !event.repeat) menus.choose(path);
       return;
     }
     const { ctrlKey, metaKey, shiftKey, altKey, key } = event;

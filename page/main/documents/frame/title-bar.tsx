@@ -1,7 +1,7 @@
 import { Component, createRef, type MouseEvent, type ReactNode } from "react";
 import { dbTypeToIconMap } from "../../../app";
 import { commandMenu } from "../../../app/commands/command-menu";
-import { type Command, commandButtons, runCommand } from "../../../app/commands/commands";
+import { type Command, commandButtons } from "../../../app/commands/commands";
 import { ComponentPlacement, type ConnectionDetails, DropdownVariant } from "../../../base";
 import {
   Assets,
@@ -12,14 +12,13 @@ import {
   IconButton,
   IconGlyph,
   type Menu,
-  SplitButton,
 } from "../../../controls";
 import { connectionTileTags } from "../../connections/tags/connection-tags";
-import { execute, runMenu, runStateOf, runTooltip, stop, stopMenu } from "../commands/run-commands";
 import { addMenu } from "../commands/workplace-commands";
 import type { Workplace } from "../workplace";
 import type { Workspace } from "../workspaces";
 import { targetText, versionText } from "./connection-texts";
+import { RunButton } from "./run-button";
 import { StatusArea } from "./status-area";
 
 interface TitleBarProperties {
@@ -126,7 +125,7 @@ export class TitleBar extends Component<TitleBarProperties> {
     const canAdd = addMenu.some((each) => each !== "-" && each.isEnabled?.(workplace));
     return (
       <>
-        {workplace.tab?.document.execute && this.renderRunButton()}
+        {workplace.tab?.document.execute && <RunButton workplace={workplace} />}
         <IconButton
           id="desktopTitlebarAddButton"
           icon={IconGlyph.Add}
@@ -148,47 +147,6 @@ export class TitleBar extends Component<TitleBarProperties> {
           placement: ComponentPlacement.BottomCenter,
         })}
       </>
-    );
-  }
-
-  /** Stop stands in the place of Run while something runs. */
-  private renderRunButton(): ReactNode {
-    const { workplace } = this.props;
-    const { canExecute, canStop, isStopping } = runStateOf(workplace);
-    const placement = ComponentPlacement.BottomCenter;
-    if (canStop || isStopping) {
-      return (
-        <SplitButton
-          id="desktopTitlebarRunButton"
-          className="desktopWorkspaceRunSplitButton desktopWorkspaceRunStopButton"
-          disabled={isStopping}
-          data-tooltip={
-            isStopping ? "Stopping execution..." : "Stop execution of the current statement/script"
-          }
-          menu={commandMenu(stopMenu, workplace, { id: "desktopTitlebarStopMenu", placement })}
-          onClick={() => void runCommand(stop, workplace)}
-        >
-          <Icon src={IconGlyph.DebugStop} />
-          Stop
-        </SplitButton>
-      );
-    }
-    return (
-      <SplitButton
-        id="desktopTitlebarRunButton"
-        className="desktopWorkspaceRunSplitButton"
-        isDefault
-        disabled={!canExecute}
-        data-tooltip={runTooltip(workplace)}
-        menu={commandMenu(runMenu(workplace), workplace, {
-          id: "desktopTitlebarRunMenu",
-          placement,
-        })}
-        onClick={() => void runCommand(execute, workplace)}
-      >
-        <Icon src={Assets.toolbar.executeIcon} />
-        Run
-      </SplitButton>
     );
   }
 }
