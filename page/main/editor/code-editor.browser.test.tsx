@@ -245,6 +245,20 @@ it.each([
   await end();
 });
 
+it("selects all of one result, and none of the others", async () => {
+  const state = createNotebook("SELECT 1;\n\\js\na()");
+  const { end } = await showEditor(state);
+  for (const [index, content] of ["one", "two"].entries()) {
+    const text = [{ type: MessageType.Info, content }];
+    const block = state.model.executionContexts!.content[index];
+    block.addResultData({ type: "text", text }, { resultId: "" });
+  }
+  await page.getByText("two").click();
+  await userEvent.keyboard("{Control>}a{/Control}");
+  expect(getSelection()?.toString().trim()).toBe("two");
+  await end();
+});
+
 it("keeps the blocks of a notebook apart while they change", async () => {
   const state = createNotebook("SELECT 1;\n\\js\na()\n\\sql\nSELECT 2;");
   const { editor, end } = await showEditor(state);

@@ -2,6 +2,7 @@ import { Component, createRef, type KeyboardEvent, type ReactNode } from "react"
 import { onDemand } from "../../../app";
 import { MessageType } from "../../../base";
 import { Button, Divider, Label, ProgressIndicator } from "../../../controls";
+import { editableParts } from "../../../controls/tree-grid/wheel";
 import { requisitions } from "../../../messaging";
 import { AboutHost } from "../../results/about-host";
 import { ActionOutput } from "../../results/action-output";
@@ -53,7 +54,13 @@ export class ResultArea extends Component<ResultAreaProperties> {
   override render(): ReactNode {
     const { zone } = this.props;
     return (
-      <div className="resultArea" onFocus={() => zone?.noteFocus()} onKeyDown={this.handleKeyDown}>
+      // A click on a text leaves the focus here, so that the next key is known to be meant for this result.
+      <div
+        className="resultArea"
+        tabIndex={-1}
+        onFocus={() => zone?.noteFocus()}
+        onKeyDown={this.handleKeyDown}
+      >
         <div className="scrolled">
           <div ref={this.contentRef} className={this.fitsContent ? "" : "filled"}>
             {this.renderContent()}
@@ -128,14 +135,27 @@ export class ResultArea extends Component<ResultAreaProperties> {
     );
   }
 
+  private readonly handleKeyDown = (event: KeyboardEvent<HTMLElement>): void => {
+    if ((event.ctrlKey || event.metaKey) && event.key === "a") this.selectTexts(event);
+    else this.leave(event);
+  };
+
+  /** Those of this result alone. Of a grid, the page has only the rows in view, and copies all by its menu. */
+  private selectTexts(event: KeyboardEvent<HTMLElement>): void {
+    const { currentTarget: area, target } = event;
+    if (event.defaultPrevented || (target as Element).closest(editableParts)) return;
+    event.preventDefault();
+    if (!area.querySelector(".treeGrid")) getSelection()?.selectAllChildren(area);
+  }
+
   /** Leads back to the text above and below. */
-  private readonly handleKeyDown = (event: KeyboardEvent): void => {
+  private leave(event: KeyboardEvent): void {
     const isUp = event.key === "ArrowUp";
     if (!this.props.zone || !event.altKey || !(isUp || event.key === "ArrowDown")) return;
     event.preventDefault();
     event.stopPropagation();
     this.props.zone.leave(isUp);
-  };
+  }
 }
 
 /** A statement that only reads and was run as it stands gives the same result wherever its schema is in use. */
