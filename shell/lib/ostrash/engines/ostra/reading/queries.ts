@@ -236,9 +236,7 @@ function readTail(cursor: Cursor): QueryTail {
         cursor.list(() => cursor.objectName());
       }
       const noWait = cursor.take("NOWAIT");
-      // Which rows are locked is not known, so that it waits until none is.
-      if (!noWait) cursor.take("SKIP", "LOCKED");
-      tail.lock = { share, noWait };
+      tail.lock = { share, noWait, skips: !noWait && cursor.take("SKIP", "LOCKED") };
     } else {
       return tail;
     }

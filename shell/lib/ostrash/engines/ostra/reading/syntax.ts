@@ -120,7 +120,7 @@ export interface QueryTail {
   with?: With;
   order?: OrderItem[];
   limit?: Limit;
-  lock?: { share: boolean; noWait: boolean };
+  lock?: { share: boolean; noWait: boolean; skips?: boolean };
   /** Variables that take the single row, `@x` or local. */
   into?: Target[];
 }

@@ -30,10 +30,11 @@ import { PassingChange } from "./triggers";
 /** Runs a query and hands its rows to the sink, or to the variables behind INTO. */
 export function runQuery(session: ServerSession, query: Query, run: Run): void {
   const { t, made } = session.steps.translate(query, run, (t) => translateQuery(t, query));
-  const { sql, columns } = made;
+  const { columns } = made;
   session.enterTransaction();
   session.prepare(t);
-  lockRows(session, query, t);
+  const isOpen = lockRows(session, query, t);
+  const sql = isOpen ? made.sql : `SELECT * FROM (${made.sql}) WHERE false`;
   if (query.into) {
     fillVariables(session, query.into, readRows(session, t, sql, columns), columns);
     session.variables.rowCount = 1;
@@ -81,11 +82,14 @@ function countWithoutLimit(session: ServerSession, query: Query, run: Run): numb
   return Number(session.connection.values(`SELECT count(*) FROM (${sql})`, t.bindings)[0]);
 }
 
-/** FOR UPDATE and FOR SHARE hold off all other writers of the schemas that are read. */
-function lockRows(session: ServerSession, { lock }: Query, t: Translation): void {
+/**
+ * FOR UPDATE and FOR SHARE hold off all other writers of the schemas that are read. Which rows others have
+ * locked is not known: SKIP LOCKED waits for them, and skips all rows where that takes too long.
+ */
+function lockRows(session: ServerSession, { lock }: Query, t: Translation): boolean {
   const { connection } = session;
   if (lock && !lock.share) requireWriter(session, t);
-  if (!lock || !(connection.inTransaction || lock.noWait)) return;
+  if (!lock || !(connection.inTransaction || lock.noWait)) return true;
   const patience = connection.patience;
   connection.patience = lock.noWait ? 0 : patience;
   try {
@@ -94,9 +98,11 @@ function lockRows(session: ServerSession, { lock }: Query, t: Translation): void
       connection.lockForWriting({ schema: table.schema, object: table.definition.name });
     }
     connection.schemas.check();
+    return true;
   } catch (error) {
     const isHeld =
       error instanceof EngineError && error.code === serverError("lockWaitTimeout").code;
+    if (isHeld && lock.skips) return false;
     throw isHeld && lock.noWait ? serverError("lockedByOthers") : error;
   } finally {
     connection.patience = patience;

@@ -111,6 +111,17 @@ describe("a procedure", () => {
       [[[11]]],
     ],
     [
+      "steps that tell the time at which each begins",
+      `BEGIN
+        DECLARE first, last DATETIME;
+        SET timestamp = 1000; SET first = NOW();
+        SET timestamp = 1060; SET last = NOW();
+        SET timestamp = DEFAULT;
+        SELECT TIMEDIFF(last, first);
+      END`,
+      [[["00:01:00"]]],
+    ],
+    [
       "CASE with a value that is worked out once",
       `BEGIN
         SET @n = 1;
@@ -215,6 +226,17 @@ describe("a function", () => {
     expect(client.value("SELECT tag(1.25)")).toBe("1.3!");
     expect(client.error("SELECT tag(999.9)")).toMatch(/^1406/);
     expect(client.error("SELECT tag(1000)")).toMatch(/^1264/);
+  });
+
+  it("tells the time of the statement that calls it", () => {
+    client.run(`CREATE FUNCTION opened() RETURNS DATETIME
+      BEGIN DECLARE at DATETIME; SET at = NOW(); RETURN at; END`);
+    const difference = (time: number) => {
+      client.run(`SET timestamp = ${time}`);
+      return client.value("SELECT TIMEDIFF(opened(), NOW())");
+    };
+    expect([difference(1e9), difference(2e9)]).toEqual(["00:00:00", "00:00:00"]);
+    client.run("SET timestamp = DEFAULT");
   });
 
   it("sees what its transaction has changed, or says that it cannot", () => {

@@ -172,7 +172,13 @@ export class Program {
   }
 
   private evaluate(node: Expression): Value {
+    this.session.beginStep();
     return evaluate(this.session, [node], this.text)[0].value;
+  }
+
+  private isTrue(node: Expression): boolean {
+    this.session.beginStep();
+    return isTrue(this.session, node, this.text);
   }
 
   private step(node: ProgramStatement): void {
@@ -307,7 +313,7 @@ export class Program {
         const [{ value, type = types.text }] = evaluate(this.session, [subject], this.text);
         this.block.locals.set(caseSubject, { type, value });
       }
-      const branch = branches.find(({ when }) => isTrue(this.session, when, this.text));
+      const branch = branches.find(({ when }) => this.isTrue(when));
       this.all(branch?.body ?? otherwise);
     },
     loop: (node) => this.loop(node),
@@ -366,6 +372,7 @@ export class Program {
             (item) => item.kind === "variable" || (item.kind === "name" && this.isLocal(item.path)),
           );
         if (isOwn) {
+          this.session.beginStep();
           set(this.session, statement.items, run);
           this.session.variables.rowCount = 0;
         } else {
@@ -376,14 +383,14 @@ export class Program {
   };
 
   private loop({ label, while: condition, until, body }: Node<"loop">): void {
-    while (!condition || isTrue(this.session, condition, this.text)) {
+    while (!condition || this.isTrue(condition)) {
       try {
         this.all(body);
       } catch (thrown) {
         if (!(thrown instanceof Jump) || !isLabel(thrown.label, label)) throw thrown;
         if (thrown.to === "leave") return;
       }
-      if (until && isTrue(this.session, until, this.text)) return;
+      if (until && this.isTrue(until)) return;
     }
   }
 

@@ -143,7 +143,7 @@ it("does not wait where a statement says so", async () => {
   await there.run("SELECT * FROM t FOR UPDATE NOWAIT");
 });
 
-it("skips no locked rows but waits for them", async () => {
+it("waits for locked rows before it skips them", async () => {
   here.run("START TRANSACTION");
   here.run("UPDATE t SET n = 4");
   await there.run("START TRANSACTION");
@@ -153,6 +153,14 @@ it("skips no locked rows but waits for them", async () => {
   here.run("COMMIT");
   expect(await reading).toEqual([[4]]);
   await there.run("ROLLBACK");
+  await there.run("SET korbe_lock_wait_timeout = 1");
+  here.run("START TRANSACTION");
+  here.run("UPDATE t SET n = 4");
+  await there.run("START TRANSACTION");
+  expect(await there.run("SELECT n FROM t FOR UPDATE SKIP LOCKED")).toEqual([]);
+  here.run("ROLLBACK");
+  await there.run("ROLLBACK");
+  await there.run("SET korbe_lock_wait_timeout = DEFAULT");
 });
 
 it("goes on with the newest state after only reading", async () => {

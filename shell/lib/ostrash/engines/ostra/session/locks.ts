@@ -220,14 +220,23 @@ export class Locks {
     );
   }
 
-  /** Whether another session holds any table that readers or writers have to wait for. */
+  /** Whether another session held any table, when the statement began, that others have to wait for. */
   any(): boolean {
-    return (
-      this.server.get(
-        "SELECT 1 FROM locks WHERE (explicit = 1 OR type = 'EXCLUSIVE') AND session <> ? LIMIT 1",
-        this.session,
-      ) !== undefined
-    );
+    return this.server.lookUp("taken tables", () => this.findAny());
+  }
+
+  /** The same as it is now. */
+  anyByNow(): boolean {
+    const isAny = this.findAny();
+    // The statement begins anew, and then has to know it from the start.
+    if (isAny) this.server.forget();
+    return isAny;
+  }
+
+  private findAny(): boolean {
+    const sql =
+      "SELECT 1 FROM locks WHERE (explicit = 1 OR type = 'EXCLUSIVE') AND session <> ? LIMIT 1";
+    return this.server.get(sql, this.session) !== undefined;
   }
 
   named(action: "get" | "release" | "holder", name: string, seconds = 0): number | null {

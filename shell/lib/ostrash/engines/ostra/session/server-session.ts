@@ -94,7 +94,7 @@ export class ServerSession {
   private readonly functions: StoredFunctions;
   /** Stored texts as they were last read. */
   private readonly parsed = new WeakMap<StoredText, { read: unknown; result: unknown }>();
-  private statementTime = new Date();
+  private began = new Date();
 
   constructor(
     readonly parts: SessionParts,
@@ -171,6 +171,16 @@ export class ServerSession {
     }
   }
 
+  /** The time that the running statement tells: what it sets off has no other. */
+  private get statementTime(): Date {
+    return this.caller?.statementTime ?? this.began;
+  }
+
+  /** Lets a statement, or the step of a procedure, tell the time at which it begins. */
+  beginStep(): void {
+    if (!this.isInTrigger) this.began = new Date(Number(this.settings.get("", "timestamp")) * 1000);
+  }
+
   perform(statement: Statement, run: Run): void {
     if (this.isInTrigger) {
       runStatement(this, statement, run);
@@ -179,7 +189,7 @@ export class ServerSession {
     this.statementNumber++;
     this.rights.renew();
     this.home = this.homeNow();
-    this.statementTime = new Date(Number(this.settings.get("", "timestamp")) * 1000);
+    this.beginStep();
     this.connection.patience = this.caller
       ? 0
       : Number(this.settings.get("", "korbe_lock_wait_timeout"));

@@ -71,9 +71,8 @@ export class StoredFunctions {
 
   private call(schema: string, definition: RoutineDefinition, args: Value[], user?: string): Value {
     this.helper ??= new ServerSession(this.session.parts, this.session);
-    this.helper.depth = this.session.depth;
-    const { rights } = this.session;
-    this.helper.rights = user ? rights.of(user) : rights;
+    const { depth, home, rights } = this.session;
+    Object.assign(this.helper, { depth, home, rights: user ? rights.of(user) : rights });
     const program = new Program(
       this.helper,
       schema,

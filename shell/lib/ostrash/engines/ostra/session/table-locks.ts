@@ -83,7 +83,7 @@ export class TableLocks {
 
   /** Whether nobody has taken tables since the statement looked: its file is in hand by now. */
   areFree(tables: () => LockTarget[]): boolean {
-    if (!this.locks.any()) return true;
+    if (!this.locks.anyByNow()) return true;
     return !tables().some((one) => this.locks.isHeld({ ...one, type: "SHARED_WRITE" }));
   }
 

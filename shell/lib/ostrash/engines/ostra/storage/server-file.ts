@@ -167,7 +167,7 @@ export class ServerFile {
     return this.known.get(key) as T;
   }
 
-  private forget(): void {
+  forget(): void {
     this.known.clear();
     this.state++;
   }
