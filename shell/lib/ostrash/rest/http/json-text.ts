@@ -73,6 +73,9 @@ export function columnValue(value: unknown, datatype: string): unknown {
   if (typeof plain === "string" && holdsNumbers(datatype) && !isNumber(plain)) {
     throw new Refusal(400, `"${plain}" is no number.`);
   }
+  // A column of bits takes the digits of a text for letters.
+  const digits = plain instanceof RawJson ? plain.text : String(plain);
+  if (/^bit\b/.test(datatype) && /^\d+$/.test(digits)) return new RawJson(digits);
   if (isVector(datatype)) return packedVector(plain);
   if (isGeometry(datatype)) return packedGeometry(plain, datatype);
   if (plain instanceof RawJson && !datatype.startsWith("json")) return plain.text;
