@@ -2,7 +2,7 @@ import { quoted } from "../../../../protocol/quoted-names";
 import { isRecord } from "../arguments";
 import { queryRows } from "../sessions/query-rows";
 import type { RestMetadata } from "./metadata/metadata";
-import { metadataSchema, tableName } from "./metadata/tables";
+import { metadataSchema, orderColumn, tableName } from "./metadata/tables";
 
 /** The account with which the HTTP service works. */
 export const restUser = { user: "ostra_rest_service", host: "localhost" };
@@ -107,33 +107,47 @@ async function revoke({ session }: RestMetadata, grants: Grants): Promise<void> 
 }
 
 interface Published {
-  grants: Grants;
   /** Change with the object, and with the schema that decides who reaches it. */
   text: string;
   schemaText: string;
+  grants(): Promise<Grants>;
 }
 
+/** Mappings are long, and a change touches few of them: only those that are asked for are read. */
 async function publishedObjects(metadata: RestMetadata): Promise<Map<unknown, Published>> {
   const schemas = await metadata.list("db_schema");
   const mappings = new Map<unknown, unknown[]>();
-  for (const { db_object_id: id, definition } of await metadata.list("object")) {
-    mappings.set(id, [...(mappings.get(id) ?? []), definition]);
+  const sql = `SELECT db_object_id AS id, SHA2(definition, 256) AS digest FROM ${tableName("object")} ORDER BY ${orderColumn}`;
+  for (const { digest, id } of await queryRows(metadata.session, sql)) {
+    mappings.set(id, [...(mappings.get(id) ?? []), digest]);
   }
   const objects = await metadata.list("db_object");
   return new Map(
     objects.map((one) => {
       const schema = schemas.find(({ id }) => id === one.db_schema_id);
-      const definitions = mappings.get(one.id) ?? [];
-      const grants = neededGrants(one, schema?.name, definitions);
-      const text = JSON.stringify([one, definitions]);
+      const text = JSON.stringify([one, mappings.get(one.id)]);
+      const grants = async () => {
+        const own = await metadata.list("object", { db_object_id: one.id });
+        const definitions = own.map(({ definition }) => definition);
+        return neededGrants(one, schema?.name, definitions);
+      };
       return [one.id, { grants, text, schemaText: JSON.stringify(schema) }];
     }),
   );
 }
 
 /** What all published objects need. */
-const allNeeded = async (metadata: RestMetadata) =>
-  joinGrants([...(await publishedObjects(metadata)).values()].map(({ grants }) => grants));
+async function allNeeded(metadata: RestMetadata): Promise<Grants> {
+  const schemas = await metadata.list("db_schema");
+  const mappings = await metadata.list("object");
+  const needed = (await metadata.list("db_object")).map((one) => {
+    const schema = schemas.find(({ id }) => id === one.db_schema_id);
+    const own = mappings.filter(({ db_object_id: id }) => id === one.id);
+    const definitions = own.map(({ definition }) => definition);
+    return neededGrants(one, schema?.name, definitions);
+  });
+  return joinGrants(needed);
+}
 
 /** Gives the account what it needs on any server. More it gets from those who publish something. */
 export const grantUsual = (metadata: RestMetadata) => grant(metadata, usualGrants);
@@ -163,19 +177,19 @@ export function grantsIn(lines: string[]): Grants {
  * What a change opens with the rights of who makes it, even if somebody else has done so before. Objects that
  * were written into the tables by who must not open them stay closed, also when their schema changes.
  */
-function openedBy(
+async function openedBy(
   { grants, schemaText, text }: Published,
   before: Published | undefined,
   reached: Grants,
-): Grants {
-  if (before?.text !== text) return grants;
+): Promise<Grants> {
+  if (before?.text !== text) return grants();
   if (before.schemaText === schemaText) return {};
-  return missingGrants(grants, missingGrants(before.grants, reached));
+  return missingGrants(await grants(), missingGrants(await before.grants(), reached));
 }
 
 /**
  * Lets the HTTP service reach what a change publishes, beside what it has `reached` before. GRANT would end the
- * transaction, so it runs in a session outside. Answers whether the service holds more than it needs now.
+ * transaction, so it runs in a session outside. Answers whether the service may hold more than it needs now.
  */
 export async function grantNeeded(
   metadata: RestMetadata,
@@ -183,13 +197,11 @@ export async function grantNeeded(
   reached: Grants,
 ): Promise<boolean> {
   const held = await heldGrants(metadata);
-  const needed = await allNeeded(metadata);
   const before = await publishedObjects(outside);
-  const changed = joinGrants(
-    [...(await publishedObjects(metadata))].map(([id, one]) =>
-      openedBy(one, before.get(id), reached),
-    ),
-  );
+  const after = await publishedObjects(metadata);
+  const opened: Grants[] = [];
+  for (const [id, one] of after) opened.push(await openedBy(one, before.get(id), reached));
+  const changed = joinGrants(opened);
   const missing = missingGrants(changed, held);
   try {
     await grant(outside, changed);
@@ -198,7 +210,11 @@ export async function grantNeeded(
     throw error;
   }
   await metadata.changeConfig({ grants: joinGrants([held, missing]) });
-  return Object.keys(missingGrants(held, needed)).length > 0;
+  // Only what has changed or gone can have needed more before.
+  return [...before].some(([id, { schemaText, text }]) => {
+    const now = after.get(id);
+    return now?.text !== text || now.schemaText !== schemaText;
+  });
 }
 
 /** Takes back what no published object needs any more, now that this is stored. */
