@@ -47,6 +47,18 @@ it.each([
     "SELECT d - INTERVAL 1 DAY, over, rows LIMIT 5 OFFSET 9",
   ],
   ["show tables", "SHOW TABLES"],
+  [
+    "select case a when 1 then price else cost end, after, first from t for update skip locked",
+    "SELECT CASE a WHEN 1 THEN price ELSE cost END, after, first FROM t FOR UPDATE SKIP LOCKED",
+  ],
+  [
+    "alter table t add column after int after b, add c int comment 'x' first",
+    "ALTER TABLE t ADD COLUMN after INT AFTER b, ADD c INT COMMENT 'x' FIRST",
+  ],
+  [
+    "create event e on schedule every 1 day starts current_timestamp do delete from log",
+    "CREATE EVENT e ON SCHEDULE EVERY 1 DAY STARTS CURRENT_TIMESTAMP DO DELETE FROM log",
+  ],
   ["select ın from t", "SELECT ın FROM t"],
   [
     "-- why\ncreate view v as select 1; -- so\ncommit",
@@ -133,6 +145,12 @@ it.each<[string, string, string, Partial<FormatOptions>?]>([
     "select a from t where a_very_long_name_of_a_column_that_says_everything < utc_timestamp() + interval 1 day",
     "SELECT a\nFROM t\nWHERE a_very_long_name_of_a_column_that_says_everything < UTC_TIMESTAMP() + INTERVAL 1 DAY",
   ],
+  [
+    "calls of functions with the names of joins",
+    "select left(name, 20), right(name, 20) from a_table_with_a_long_name where its_column = 1 limit 5",
+    "SELECT LEFT(name, 20), RIGHT(name, 20)\nFROM a_table_with_a_long_name\nWHERE its_column = 1\nLIMIT 5",
+    { maxInlineLength: 40 },
+  ],
   ["the case as it was", "Select a From t", "Select a\nFrom t", { keywordCase: "preserve" }],
 ])("writes %s", (_, sql, expected, options) => {
   expect(format(sql, options)).toBe(expected);
@@ -173,7 +191,7 @@ describe("keeps the meaning of", () => {
     [
       "comments",
       "select 1 # it's\n,2 /*!80000 ,3 */",
-      "SELECT\n    1 # it's\n        ,\n    2 /*!80000 ,3 */",
+      "SELECT\n    1 # it's\n    , 2 /*!80000 ,3 */",
     ],
     [
       "routines in another language",

@@ -141,6 +141,8 @@ export class Layout {
     if (text !== undefined && !mustBreak && (fits || isShort)) return text;
     const inner = `\n${this.indent(level + 1)}`;
     const close = `\n${this.indent(level)}${group.close?.text ?? ""}`;
+    // The head of a statement, whose branches are steps of their own.
+    if (group.kind === "case" && !group.close) return `CASE ${this.flow(group.body, level)}`;
     if (group.kind === "case") {
       const parts = splitBefore(group.body, (node) => ["WHEN", "ELSE"].includes(wordOf(node)));
       const [subject, ...branches] = wordOf(group.body[0]) === "WHEN" ? [[], ...parts] : parts;
@@ -175,26 +177,27 @@ function isQuery(nodes: Node[]): boolean {
   return queryStarts.has(wordOf(nodes[0])) || (isGroup(nodes[0]) && isQuery(nodes[0].body));
 }
 
-/** At commas, which stay at the end of their items with a comment that follows on the line. */
+/**
+ * At commas, which stay at the end of their items with a comment that follows on the line. Behind a comment
+ * they begin the next one.
+ */
 export function splitItems(nodes: Node[]): Node[][] {
   const items: Node[][] = [[]];
   nodes.forEach((node, index) => {
     const before = nodes[index - 1];
-    const startsItem = before && !isGroup(before) && before.kind === "comma";
-    const isRemark = !isGroup(node) && node.kind === "lineComment" && node.lines === 0;
+    const item = items.at(-1)!;
+    const isRemark = isA("lineComment", node) && firstToken(node).lines === 0;
+    const startsItem = isA("comma", before) && item.length > 1 && !isRemark;
     const afterRemark =
-      before && !isGroup(before) && before.kind === "lineComment" && lastIsRemark(items.at(-1));
-    if ((startsItem && !isRemark) || afterRemark) items.push([]);
+      isA("lineComment", before) && (isA("comma", node) || isA("comma", item.at(-2)));
+    if (startsItem || afterRemark) items.push([]);
     items.at(-1)?.push(node);
   });
   return items;
 }
 
-/** Whether an item ends with a comma and a comment after it. */
-function lastIsRemark(item: Node[] = []): boolean {
-  const comma = item.at(-2);
-  return comma !== undefined && !isGroup(comma) && comma.kind === "comma";
-}
+const isA = (kind: Token["kind"], node: Node | undefined) =>
+  node !== undefined && !isGroup(node) && node.kind === kind;
 
 function splitBefore(nodes: Node[], isStart: (node: Node, index: number) => boolean): Node[][] {
   const parts: Node[][] = [];
@@ -246,7 +249,9 @@ function lengthOfHead(nodes: Node[]): number {
   if (wordOf(nodes[0]) === "ON") return "ON DUPLICATE KEY UPDATE".split(" ").length;
   const last = nodes.findIndex((_, index) => {
     const next = wordOf(nodes[index + 1]);
-    return !(next === "BY" || next === "DISTINCT" || next === "INTO" || joinWords.has(next));
+    // LEFT(name, 1) is a call.
+    const isJoin = joinWords.has(next) && !isGroup(nodes[index + 2]);
+    return !(next === "BY" || next === "DISTINCT" || next === "INTO" || isJoin);
   });
   return last + 1;
 }

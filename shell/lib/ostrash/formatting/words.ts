@@ -52,22 +52,90 @@ export const tableOptions = words(`
   ENCRYPTION ENGINE INSERT_METHOD KEY_BLOCK_SIZE MAX_ROWS MIN_ROWS PACK_KEYS PASSWORD ROW_FORMAT
   STATS_AUTO_RECALC STATS_PERSISTENT STATS_SAMPLE_PAGES TABLESPACE`);
 
-/** Words that may be names, but not with these before and behind them. */
+/**
+ * Words that may be names, but not in this company. A sign stands for itself, a quote for any text, and "*"
+ * for any word or text.
+ */
+const phrases = `
+  ) AGAINST (
+  ' ESCAPE '
+  ACCOUNT LOCK|UNLOCK
+  AFTER DELETE|INSERT|UPDATE
+  COMPLETION NOT PRESERVE
+  CONTINUE|EXIT HANDLER FOR
+  DESCRIBE|EXPLAIN FORMAT =
+  END CASE|IF|LOOP|REPEAT|WHILE
+  ENDS|STARTS CURRENT_TIMESTAMP|'
+  EXPIRE INTERVAL|NEVER
+  FIELDS|COLUMNS ENCLOSED|ESCAPED|OPTIONALLY|TERMINATED
+  FOR EACH ROW
+  FOR NOT FOUND
+  FOR SHARE
+  FOR SQLEXCEPTION|SQLWARNING
+  IDENTIFIED BY|WITH
+  IN BOOLEAN MODE
+  IN NATURAL LANGUAGE MODE
+  LOAD DATA|XML
+  LOCAL INFILE
+  LOCK|UNLOCK TABLES
+  MODIFY COLUMN
+  ON COMPLETION NOT|PRESERVE
+  ON DUPLICATE KEY
+  ON SCHEDULE AT|EVERY
+  OPTIONALLY ENCLOSED BY
+  PARTITION BY|(
+  PASSWORD EXPIRE|HISTORY|REQUIRE|REUSE
+  SET GLOBAL|PERSIST|SESSION *
+  SET NAMES *
+  START TRANSACTION
+  UPDATE|SHARE NOWAIT
+  UPDATE|SHARE SKIP LOCKED
+  WITH CASCADED|LOCAL CHECK
+  WITH QUERY EXPANSION`
+  .trim()
+  .split("\n")
+  .map((line) =>
+    line
+      .trim()
+      .split(" ")
+      .map((part) => part.split("|")),
+  );
+
+/** By each of their words, with its place. */
+const phrasesWith = new Map<string, [phrase: string[][], place: number][]>();
+for (const phrase of phrases) {
+  for (const [place, word] of phrase.flatMap((part, i) => part.map((word) => [i, word] as const))) {
+    phrasesWith.set(word, [...(phrasesWith.get(word) ?? []), [phrase, place]]);
+  }
+}
+
+function isInPhrase(tokens: Token[], index: number): boolean {
+  const isPart = (part: string[], token: Token | undefined) => {
+    if (token?.kind === "string") return part.includes("'") || part.includes("*");
+    return (
+      token !== undefined &&
+      (part.includes(token.word) || (part[0] === "*" && token.kind === "word"))
+    );
+  };
+  const found = phrasesWith.get(tokens[index].word) ?? [];
+  return found.some(([phrase, place]) => {
+    const start = index - place;
+    return (
+      tokens[start - 1]?.kind !== "dot" &&
+      phrase.every((part, i) => isPart(part, tokens[start + i]))
+    );
+  });
+}
+
+/** Further ones, by the words before and behind them. */
 const places: Record<string, (before: string, after: string) => boolean> = {
-  AFTER: (_, after) => ["DELETE", "INSERT", "UPDATE"].includes(after),
-  END: (_, after) => ["CASE", "IF", "LOOP", "REPEAT", "WHILE"].includes(after),
-  FOUND: (before, after) => before === "NOT" && ["BEGIN", "SET"].includes(after),
-  HANDLER: (before) => before === "CONTINUE" || before === "EXIT",
-  MODIFY: (_, after) => after === "COLUMN",
-  NAMES: (before, after) => before === "SET" && /^[\w']/.test(after),
   OVER: (before, after) => before === ")" && /^[\w`(]/.test(after) && !reservedWords.has(after),
-  PARTITION: (_, after) => after === "BY",
   RECURSIVE: (before, after) => before === "WITH" && /^[\w`]/.test(after) && after !== "AS",
   ROLLUP: (before, after) => before === "WITH" && after !== "AS" && after !== "(",
-  ROW: (before) => before === "EACH",
-  SQLEXCEPTION: (before) => before === "FOR",
-  SQLWARNING: (before) => before === "FOR",
 };
+
+/** What stands before the name of a column in ALTER TABLE. */
+const beforeColumns = words("ADD CHANGE COLUMN DROP INDEX KEY MODIFY RENAME TO");
 
 /** What tells the rows of a window, beside reserved words. */
 const windowWords = words("CURRENT FOLLOWING GROUPS PRECEDING RANGE ROW ROWS UNBOUNDED");
@@ -80,6 +148,7 @@ export function findKeywords(tokens: Token[]): Set<Token> {
   const keywords = new Set<Token>();
   let statement = "";
   let depth = 0;
+  /** Open CASE expressions. Behind their THEN comes a value, behind that of a statement a step. */
   let cases = 0;
   /** The statement has not said yet what it makes, changes or drops. */
   let isKindOpen = false;
@@ -99,39 +168,44 @@ export function findKeywords(tokens: Token[]): Set<Token> {
     if (kind === "open" && before?.word === "OVER") windowDepth = depth;
     if (depth < windowDepth) windowDepth = 0;
     if (kind !== "word" || before?.kind === "dot") return;
-    const startsStep = startsStatement || isBlockWord(before.word);
+    const startsStep = startsStatement || (cases === 0 && isBlockWord(before.word));
     const ends = word === "END" && (cases > 0 || startsStep);
-    if (word === "CASE" && before?.word !== "END") cases++;
+    if (word === "CASE" && !startsStep && before.word !== "END") cases++;
     else if (ends && cases > 0) cases--;
     const isOption =
       tableOptions.has(word) &&
       (depth === 0
         ? /^(CREATE|ALTER) TABLE/.test(statement) && /^[=']/.test(after?.text ?? "")
-        : /^CREATE/.test(statement) && before.kind === "word" && after?.text !== "=");
+        : /^CREATE/.test(statement) &&
+          ["close", "number", "string", "word"].includes(before.kind) &&
+          after?.text !== "=");
     // A value can have the name of a kind: DEFINER = event@localhost.
     const isKind = isKindOpen && objectKinds.has(word) && before?.kind !== "operator";
     const isHead = isKind || (isKindOpen && objectTraits.has(word));
     if (isKind) isKindOpen = false;
-    // The unit in INTERVAL 1 DAY, and LIMIT 5 OFFSET 10.
+    // The unit in INTERVAL 1 DAY and EVERY 1 DAY, and LIMIT 5 OFFSET 10.
     const isBehindCount =
-      ["INTERVAL", "LIMIT"].includes(tokens[index - 2]?.word) &&
+      ["EVERY", "INTERVAL", "LIMIT"].includes(tokens[index - 2]?.word) &&
       tokens[index - 3]?.kind !== "dot" &&
       !["open", "operator"].includes(before.kind);
     const isKeyword =
       reservedWords.has(word) ||
       isBehindCount ||
       (before?.word === "SHOW" && /^SHOW /.test(statement)) ||
+      isInPhrase(tokens, index) ||
       places[word]?.(before?.word ?? "", after?.word ?? "") ||
+      (["AFTER", "FIRST"].includes(word) &&
+        /^ALTER TABLE/.test(statement) &&
+        ["close", "string", "word"].includes(before.kind) &&
+        !beforeColumns.has(before.word)) ||
       (windowDepth > 0 && windowWords.has(word) && after?.kind !== "dot") ||
       (word === "DO" && /^CREATE EVENT$|^WHILE | :$/.test(statement)) ||
       isHead ||
       (word === "RETURNS" && before?.kind === "close" && /^CREATE/.test(statement)) ||
-      (word === "TRANSACTION" && before?.word === "START") ||
       ends ||
       isOption ||
       (startsStep && after?.text !== ":") ||
-      (isBlockWord(word) && /^(?:CREATE|DECLARE)/.test(statement)) ||
-      (word === "DUPLICATE" && before?.word === "ON");
+      (isBlockWord(word) && /^(?:CREATE|DECLARE)/.test(statement));
     if (isKeyword) keywords.add(token);
   });
   return keywords;
@@ -153,8 +227,8 @@ export function findNames(tokens: Token[], keywords: Set<Token>): Set<Token> {
     // A call, or the kind of a text: date '2030-01-01', _latin1 x'e9'.
     const isOfText = (/^[XB]$/.test(after?.word) ? tokens[index + 2] : after)?.kind === "string";
     if (isOfText || (after?.kind === "open" && before?.word !== "INTO")) return;
-    // The name of a character set or collation, or of a system variable's scope.
-    if (["COLLATE", "CHARSET", "USING"].includes(before?.word)) return;
+    // The name of a character set or collation, or the kind of what stands in braces.
+    if (["COLLATE", "CHARSET", "USING", "{"].includes(before?.word)) return;
     if (before?.word === "SET" && after?.kind !== "operator" && after?.kind !== "dot") return;
     const isQualified = before?.kind === "dot" && tokens[index - 2]?.kind !== "variable";
     if (isQualified || !contextWords.has(token.word)) names.add(token);
