@@ -1,4 +1,4 @@
-import { mkdtempSync, rmSync } from "node:fs";
+import { mkdirSync, mkdtempSync, readdirSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
@@ -64,6 +64,15 @@ const stockAt = (url: string) =>
     expect(items).toMatchObject([{ id: 7 }]);
   }, 20_000);
 
+/** What lies in the object storage can be loaded into a server that does not have it yet. */
+async function loadNote(server: TestConnection): Promise<void> {
+  const uris = [{ uri: "nimbra://documents@harbour/note.txt" }];
+  const options = JSON.stringify({ schema_name: "store", table_name: "notes", uris });
+  await server.execute(`call sys.vector_store_load(null, '${options}')`);
+  expect(await server.rows("select segment from store.notes")).toEqual([["Hello"]]);
+  await server.execute("drop table store.notes");
+}
+
 /** As the wizard does. */
 async function setUpBackups(): Promise<void> {
   await tolm("create_backup_home");
@@ -86,11 +95,18 @@ it("goes on with services and backups on a new computer, and from there on a new
   backend = await BackendClient.start({ folder: join(place, "new"), env });
   root = await connect("localhost", "root", "");
   await setUpBackups();
+  const engines = join(backend.folder, "engines");
+  const documents = join(engines, "ostra-buckets/harbour/documents");
+  mkdirSync(documents, { recursive: true });
+  writeFileSync(join(documents, "note.txt"), "Hello");
   await root.execute("shutdown");
-  const restored = await tolm("restore_backup", { activity_id, operation_id: "1", force: true });
+  const data = join(engines, "ostra");
+  for (const name of readdirSync(data)) rmSync(join(data, name), { recursive: true });
+  const restored = await tolm("restore_backup", { activity_id, operation_id: "1" });
   expect(restored).toMatchObject({ succeeded: true });
   root = await connect("localhost", "root", "");
   await stockAt(url);
+  await loadNote(root);
   await backUp(job);
 
   const { ended, open, plan, run } = assistantOf(() => backend);
@@ -103,5 +119,6 @@ it("goes on with services and backups on a new computer, and from there on a new
   const [{ host_ctx: copy }] = await target.run("kalo.list.services");
   expect(copy).not.toBe(url);
   await stockAt(copy);
+  await loadNote(target);
   expect(await target.rows("select * from store.moves")).toEqual([[1]]);
 }, 120_000);
