@@ -1,9 +1,13 @@
+import { setFlagsFromString } from "node:v8";
 import { backupProgramFlag } from "./backups/program/flags";
 import { consoleProcessFlag, runConsoleProcess } from "./console/javascript-process";
 import { formattingFlag, runFormatting } from "./formatting/format-aside";
 import { copyingFlag } from "./migration/copying/tasks";
 import { restServiceFlag } from "./rest/http/lending";
 import { sessionProcessFlag } from "./sessions/session-channel";
+
+// This one makes long loops faster while they run, and some of them wrong: restored files had other bytes.
+if (process.version.startsWith("v26.")) setFlagsFromString("--no-maglev-osr");
 
 // The same file runs the backend and, started by it, each database session, console, backup, copy,
 // REST service and formatting of a long text.

@@ -127,32 +127,39 @@ function expandBlock(input: Buffer): Buffer {
   const output = Buffer.allocUnsafe(blockSize);
   let read = 0;
   let written = 0;
-  const length = (start: number) => {
-    let all = start;
-    if (start === 15) {
-      let more: number;
-      do {
-        more = input[read++];
-        all += more;
-      } while (more === 255);
-    }
-    return all;
-  };
   while (read < input.length) {
     const token = input[read++];
-    const letters = length(token >> 4);
+    let letters = token >> 4;
+    if (letters === 15) {
+      letters += longLength(input, read);
+      read += bytesOf(letters);
+    }
     if (read + letters > input.length || written + letters > blockSize) throw damaged();
     written += input.copy(output, written, read, read + letters);
     read += letters;
     if (read >= input.length) break;
     const distance = input[read] | (input[read + 1] << 8);
     read += 2;
-    const end = written + length(token & 15) + shortestMatch;
+    let matched = token & 15;
+    if (matched === 15) {
+      matched += longLength(input, read);
+      read += bytesOf(matched);
+    }
+    const end = written + matched + shortestMatch;
     if (distance === 0 || distance > written || !(end <= blockSize)) throw damaged();
     // A match may reach into what it writes itself.
     for (; written < end; written++) output[written] = output[written - distance];
   }
   return output.subarray(0, written);
 }
+
+/** What follows the 15 that a token can say: bytes that are added up, and the first below 255 ends them. */
+function longLength(input: Buffer, start: number): number {
+  let at = start;
+  while (input[at] === 255) at++;
+  return (at - start) * 255 + input[at];
+}
+
+const bytesOf = (length: number) => Math.floor((length - 15) / 255) + 1;
 
 const damaged = () => new Error("The compressed data is damaged.");
