@@ -1,4 +1,4 @@
-import type { editor, IPosition, IRange } from "monaco-editor";
+import type { editor, IPosition } from "monaco-editor";
 import { MessageType } from "../../base/protocol-enums";
 import { EditorMode, LoadingState } from "../../base/ui-enums";
 import { requisitions } from "../../messaging";
@@ -48,7 +48,9 @@ interface RunHost {
 export async function runBlock(host: RunHost, options: EditorExecutionOptions): Promise<void> {
   const { callbacks, component, model } = host;
   const contexts = model.executionContexts;
-  const block = options.context ?? contexts?.contextFromPosition(component.getPosition());
+  const atCaret = contexts?.contextFromPosition(component.getPosition());
+  // What was typed behind a block that still runs does so after it.
+  const block = options.context ?? (atCaret && divideTyped(host, atCaret)) ?? atCaret;
   if (!contexts || !block || block.loadingState !== LoadingState.Idle) return;
   const request = requestOf(host, block, options);
   const version = model.getVersionId();
@@ -63,7 +65,7 @@ export async function runBlock(host: RunHost, options: EditorExecutionOptions): 
   requisitions.executeRemote("editorChanged");
   if (block.isInternal && !(await runInternalCommand(host, block))) return;
   const before = component.getPosition();
-  const { code } = block;
+  if (options.advance && contexts.languages) left.set(block, { code: block.code, ...options });
   block.executionStarts();
   try {
     await callbacks.onScriptExecution?.(block, request);
@@ -72,8 +74,10 @@ export async function runBlock(host: RunHost, options: EditorExecutionOptions): 
   }
   // Meanwhile another document may be shown, or the block have gone.
   const index = contexts.content.indexOf(block);
-  if (component.getModel() !== model || index < 0) return;
-  if (options.advance && contexts.languages && moveTyped(host, block, code, options)) return;
+  const isShown = component.getModel() === model && index >= 0;
+  const next = isShown && divideTyped(host, block);
+  left.delete(block);
+  if (!isShown || next) return;
   const hasStayed = before?.equals(component.getPosition() ?? before);
   // Who has gone on typing is not taken elsewhere, and a script has only one block.
   if (!hasStayed || !contexts.languages) return;
@@ -81,31 +85,32 @@ export async function runBlock(host: RunHost, options: EditorExecutionOptions): 
   else host.showResult(block);
 }
 
+/** Running blocks that one goes on from, as they were when they were left. */
+const left = new WeakMap<ExecutionContext, { code: string; nextLanguage?: string }>();
+
 /**
- * What was typed behind the last block while it ran goes into the next one. Else the two would run
+ * Makes the next block of what was typed behind the last one since that was left. Else the two would run
  * together, and the former a second time.
  */
-function moveTyped(
-  { component, model, prepareNextExecutionBlock }: RunHost,
+function divideTyped(
+  { component, model }: RunHost,
   block: ExecutionContext,
-  former: string,
-  { nextLanguage }: EditorExecutionOptions,
-): boolean {
-  const { content, last } = model.executionContexts!;
-  const typed = block.code.startsWith(former) ? block.code.slice(former.length) : "";
-  if (typed.trim() === "" || block !== last) return false;
-  const end = model.getFullModelRange().getEndPosition();
-  const start = model.getPositionAt(model.getOffsetAt(end) - typed.length);
+): ExecutionContext | undefined {
+  const contexts = model.executionContexts!;
   const caret = component.getPosition();
-  if (!caret || caret.isBefore(start)) return false;
-  const behindCaret = model.getOffsetAt(end) - model.getOffsetAt(caret);
-  const replace = (range: IRange, text: string) =>
-    component.executeEdits("advance", [{ range, text, forceMoveMarkers: true }]);
-  replace(monaco.Range.fromPositions(start, end), "");
-  prepareNextExecutionBlock(content.indexOf(block), nextLanguage);
-  replace(monaco.Range.fromPositions(component.getPosition()!), typed.trimStart());
-  component.setPosition(model.getPositionAt(model.getValueLength() - behindCaret));
-  return true;
+  const run = left.get(block);
+  if (!run || !caret || block !== contexts.last) return;
+  const { code: former, nextLanguage = block.language } = run;
+  const { code } = block;
+  const typed = code.startsWith(former) ? code.slice(former.length) : "";
+  const gap = typed.length - typed.trimStart().length;
+  // Without an end, a statement goes on in its line.
+  const isAnother = /;\s*$/.test(former) || typed.slice(0, gap).includes("\n");
+  if (!isAnother || gap === typed.length) return;
+  const end = block.fromLocal({ start: former.length, length: gap });
+  if (caret.isBefore(monaco.Range.getStartPosition(end))) return;
+  component.executeEdits("advance", [{ range: end, text: "\n", forceMoveMarkers: true }]);
+  return contexts.divideLast(end.startLineNumber + 1, nextLanguage);
 }
 
 function requestOf(

@@ -70,6 +70,28 @@ it("runs the block at the caret and goes on to the next one", async () => {
   await end();
 });
 
+it.each([
+  ["SELECT 1;", " SELECT 2", ["SELECT 1;", "SELECT 2"]],
+  ["SELECT 1", "{Enter}SELECT 2", ["SELECT 1", "SELECT 2"]],
+  ["SELECT 1", " + 1", ["SELECT 1 + 1"]],
+  ["SELECT 1;", " a('{Control>}{Enter}{/Control}'", ["SELECT 1;", "a('')"]],
+])("runs %j, and what is typed meanwhile (%j) in its own time", async (first, typed, expected) => {
+  const state = createNotebook();
+  const ends: (() => void)[] = [];
+  const run = () => new Promise<void>((resolve) => ends.push(resolve));
+  const { end } = await showEditor(state, { onScriptExecution: run });
+  await userEvent.keyboard(`${first}{Control>}{Enter}{/Control}`);
+  await expect.poll(() => ends.length).toBe(1);
+  await userEvent.keyboard(typed);
+  await expect.poll(() => ends.length).toBe(typed.includes("Control") ? 2 : 1);
+  ends[0]();
+  await expect
+    .poll(() => Array.from(state.model.executionContexts!, ({ code }) => code))
+    .toEqual(expected);
+  for (const stop of ends) stop();
+  await end();
+});
+
 it("shows its menu as all others are, and does what is chosen there", async () => {
   const state = createEditorState("SELECT 1", "ostra", { tabId: "test" });
   const run = vi.fn(async () => {});

@@ -57,8 +57,6 @@ export class ExecutionContexts implements Iterable<ExecutionContext> {
   /** By the version of the text. Undoing brings joined blocks back, with their results. */
   private readonly layouts = new Map<number, Layout>();
   private version: number;
-  /** Lines that are to become a block of their own do not belong to the one above. */
-  private isAddingBlock = false;
   private readonly lifetime = new Lifetime();
 
   constructor(
@@ -122,14 +120,18 @@ export class ExecutionContexts implements Iterable<ExecutionContext> {
   /** Makes the last lines a block, which `edit` has to add to the text. */
   addContext(language: string, edit: () => void): ExecutionContext {
     const { endLine } = this.last;
-    this.isAddingBlock = true;
-    try {
-      edit();
-    } finally {
-      this.isAddingBlock = false;
-    }
-    const lines = { startLine: endLine + 1, endLine: this.text.getLineCount() };
-    const context = this.createContext(language, lines);
+    edit();
+    return this.divideLast(endLine + 1, language);
+  }
+
+  /** Makes a block of the lines from one on, which have belonged to the last one. */
+  divideLast(startLine: number, language: string): ExecutionContext {
+    const { codeLength, endLine } = this.last;
+    this.last.endLine = startLine - 1;
+    const rangeOffset = this.last.codeLength;
+    this.last.length = rangeOffset + 1;
+    this.last.edit([{ rangeOffset, rangeLength: codeLength - rangeOffset, text: "" }]);
+    const context = this.createContext(language, { startLine, endLine });
     this.content.push(context);
     context.start();
     this.onChange?.();
@@ -249,11 +251,6 @@ export class ExecutionContexts implements Iterable<ExecutionContext> {
       return { block, startLine, endLine, length };
     });
     const { edits, gone, grown } = followEdit(content, event.changes);
-    if (this.isAddingBlock) {
-      const { block, ...place } = places[places.length - 1];
-      Object.assign(block, place);
-      edits.delete(block);
-    }
     const isBack = event.isUndoing || event.isRedoing;
     if (gone.length > 0) {
       const results = isBack ? new Map() : dropResults(grown, gone);
