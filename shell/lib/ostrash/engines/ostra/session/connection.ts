@@ -11,7 +11,7 @@ import type { KeptRows, TranslatedChange } from "../translating/changes";
 import { isBusy, isStale, serverFailure } from "./failures";
 import { type Locks, sleep } from "./locks";
 import { fromSqlite, Natives, toSqlite } from "./natives";
-import { refusalOf } from "./refusals";
+import { brokenKeyOf, refusalOf } from "./refusals";
 
 /** Beyond this number of statements all are forgotten. */
 const mostStatements = 500;
@@ -46,6 +46,8 @@ export class Connection {
   private began?: number;
   /** By their SQL; undefined for what has run only once. */
   private readonly statements = new Map<string, Database.Statement | undefined>();
+  /** Whether the session's account may know of a table. */
+  knows = (_schema: string, _table: string) => false;
   /** Does a commit that keeps something, and the last one of a statement as such. */
   guard = (commit: () => void, _isLast: boolean) => commit();
 
@@ -275,9 +277,11 @@ export class Connection {
       this.written.add(schema);
       return result;
     } catch (error) {
-      throw serverFailure(error, change, (message) =>
-        refusalOf(this, { change, bindings: toBindings(bindings), message }),
-      );
+      const refused = { change, bindings: toBindings(bindings) };
+      throw serverFailure(error, change, {
+        refusal: (message) => refusalOf(this, refused, message),
+        brokenKey: () => brokenKeyOf(this, refused),
+      });
     }
   }
 

@@ -2,8 +2,7 @@ import { EngineError } from "../../engine";
 import { serverError } from "../errors";
 import { counterEnd } from "../storage/table-text";
 import type { TranslatedChange } from "../translating/changes";
-import { findNamed, sameName } from "../translating/scope";
-import { quoteName } from "../translating/translation";
+import { sameName } from "../translating/scope";
 import type { TableDefinition } from "../types/definitions";
 import { largestStored } from "../types/store";
 
@@ -20,6 +19,19 @@ export interface Refusal {
   table: TableDefinition;
   /** The values that a unique key has already. */
   entry(columns: string[]): string;
+}
+
+/** The foreign key that has refused a change: one of its own table's, or another's that refers to it. */
+export interface BrokenKey {
+  isOwn: boolean;
+  /** Its name and place behind a space; empty for those who know nothing of the other table. */
+  text: string;
+}
+
+/** Who finds out more about a change that SQLite has refused. */
+interface Finder {
+  refusal(message: string): Refusal;
+  brokenKey(): BrokenKey | undefined;
 }
 
 export function isSqliteFailure(error: unknown): error is SqliteFailure {
@@ -53,8 +65,8 @@ const byCode: Record<string, (error: SqliteFailure, change?: TranslatedChange) =
       ? duplicateEntry(name.slice(counterEnd.length), change?.table.definition, "PRIMARY")
       : serverError("checkViolated", name);
   },
-  SQLITE_CONSTRAINT_FOREIGNKEY: (_, change) =>
-    serverError(change && !choosesParent(change) ? "hasReferences" : "missingParent"),
+  // Where its key is not found, rows were refused that follow those of the change.
+  SQLITE_CONSTRAINT_FOREIGNKEY: () => serverError("hasReferences"),
   // So SQLite calls what ON DELETE RESTRICT refuses.
   SQLITE_CONSTRAINT_TRIGGER: () => serverError("hasReferences"),
   // The key that numbers SQLite's rows holds 63 bits.
@@ -97,16 +109,6 @@ const byMessage: [RegExp, (part: string, change?: TranslatedChange) => EngineErr
   [/^(Recursion limit|parser stack overflow|Expression tree is too large)/, tooDeep],
 ];
 
-/** Whether rows get a parent. Else a foreign key can only have refused to leave others without theirs. */
-function choosesParent({ sql, table: { definition } }: TranslatedChange): boolean {
-  const [, kind] = /^(?:WITH .*?)?\b(DELETE|INSERT|UPDATE) /s.exec(sql) ?? [];
-  if (kind === "DELETE") return false;
-  const columns = definition.foreignKeys.flatMap((key) => key.columns);
-  const isSet = (name: string) =>
-    sql.includes(` ${quoteName(findNamed(definition.columns, name)?.name ?? name)} = `);
-  return kind === "UPDATE" ? columns.some(isSet) : columns.length > 0;
-}
-
 const primaryColumn = (change?: TranslatedChange) =>
   change?.table.definition.keys.find(({ name }) => name === "PRIMARY")?.parts[0].column ?? "";
 
@@ -117,17 +119,15 @@ function tooDeep(): EngineError {
 }
 
 /** Turns a failure of SQLite into the server's error; other errors pass as they are. */
-export function serverFailure(
-  error: unknown,
-  change?: TranslatedChange,
-  refusal?: (message: string) => Refusal,
-): unknown {
+export function serverFailure(error: unknown, change?: TranslatedChange, finder?: Finder): unknown {
   if ((error as { code?: unknown }).code === "ENOSPC")
     return serverError("diskFull", "schema file");
   if (error instanceof RangeError && error.message.includes("call stack")) return tooDeep();
   if (!isSqliteFailure(error)) return error;
   const isOfRow = /^(UNIQUE|NOT NULL|CHECK) constraint failed/.test(error.message);
-  const found = isOfRow ? refusal?.(error.message) : undefined;
+  const found = isOfRow ? finder?.refusal(error.message) : undefined;
+  const key = error.message.startsWith("FOREIGN KEY") ? finder?.brokenKey() : undefined;
+  if (key) return serverError(key.isOwn ? "missingParent" : "hasReferences", key.text);
   const failure = knownFailure(error, change, found);
   return found && found.table !== change?.table.definition
     ? new FollowingFailure(failure.message, failure.code)

@@ -1,22 +1,27 @@
+import { quotedName } from "../../../../../../protocol/quoted-names";
+import { foreignKeyLine } from "../system/table-statement";
 import type { TranslatedChange } from "../translating/changes";
-import { findNamed } from "../translating/scope";
+import { findNamed, sameName } from "../translating/scope";
 import { isStamp } from "../translating/stamps";
 import { quoteName } from "../translating/translation";
-import type { TableDefinition } from "../types/definitions";
+import type { ForeignKey, TableDefinition } from "../types/definitions";
 import type { Connection } from "./connection";
-import type { Refusal } from "./failures";
+import type { BrokenKey, Refusal } from "./failures";
 
 interface Refused {
   change: TranslatedChange;
   bindings: Record<string, unknown>;
-  /** What SQLite says of it. */
-  message: string;
 }
 
 /** Finds out which table has refused a row, since a foreign key may have changed it, and which values. */
-export function refusalOf(connection: Connection, refused: Refused): Refusal {
+export function refusalOf(
+  connection: Connection,
+  refused: Refused,
+  /** What SQLite says of it. */
+  message: string,
+): Refusal {
   const { schema, definition } = refused.change.table;
-  const place = refused.message.replace(/^.* constraint failed: (index ')?/, "");
+  const place = message.replace(/^.* constraint failed: (index ')?/, "");
   const refuses = ({ name, checks }: TableDefinition) =>
     place.startsWith(`${name}.`) || checks.some((check) => check.name === place);
   const isOwn = definition.temporary || refuses(definition);
@@ -68,35 +73,124 @@ function entryOf(
   }
 }
 
-/** Lets the change happen once more, while somebody looks at the rows that come to the table. */
+/** What the rows that come to the table would have there. */
 function entrySeen(
   connection: Connection,
-  { bindings, change: { sql, table } }: Refused,
+  refused: Refused,
   target: TableDefinition,
   columns: string[],
 ): string {
-  const { database, schemas } = connection;
+  const look = `SELECT ostra_seen(${told(connection, target, "NEW", columns)})`;
+  const seen = lookOn(connection, refused, target, { INSERT: [look], UPDATE: [look] });
+  return String(seen.at(-1) ?? "");
+}
+
+type Looks = Partial<Record<"INSERT" | "UPDATE" | "DELETE", string[]>>;
+
+/** Lets the change happen once more, and answers what is seen of the rows on their way. */
+function lookOn(
+  { database, schemas }: Connection,
+  { bindings, change: { sql, table } }: Refused,
+  target: TableDefinition,
+  looks: Looks,
+): unknown[] {
   const place =
     target === table.definition
       ? table.sql
       : `${schemas.attach(table.schema)}.${quoteName(target.name)}`;
-  const values = told(connection, target, "NEW", columns);
-  let entry = "";
-  database.function("ostra_entry", (value) => {
-    entry = String(value);
+  const seen: unknown[] = [];
+  database.function("ostra_seen", (value) => {
+    seen.push(value);
     return null;
   });
-  database.exec('SAVEPOINT "~entry"');
+  database.exec('SAVEPOINT "~look"');
   try {
-    for (const event of ["INSERT", "UPDATE"]) {
-      const look = `BEGIN SELECT ostra_entry(${values}); END`;
-      database.exec(`CREATE TEMP TRIGGER "~${event}" BEFORE ${event} ON ${place} ${look}`);
+    for (const [event, steps] of Object.entries(looks)) {
+      const body = `BEGIN ${steps.map((step) => `${step};`).join(" ")} END`;
+      database.exec(`CREATE TEMP TRIGGER "~${event}" BEFORE ${event} ON ${place} ${body}`);
     }
     database.prepare(sql).run(bindings);
   } catch {
     // As before.
   } finally {
-    database.exec('ROLLBACK TO "~entry"; RELEASE "~entry"');
+    database.exec('ROLLBACK TO "~look"; RELEASE "~look"');
   }
-  return entry;
+  return seen;
+}
+
+/** A foreign key and the table that has it. */
+interface KeyOfTable {
+  key: ForeignKey;
+  child: TableDefinition;
+}
+
+/** Finds out which foreign key has refused a change. */
+export function brokenKeyOf(connection: Connection, refused: Refused): BrokenKey | undefined {
+  const { schema, definition } = refused.change.table;
+  const { own, others } = keysAsked(connection, refused.change);
+  const all = [...own, ...others];
+  const place = all.length > 1 ? lookForKey(connection, refused, own, others) : 0;
+  if (!all[place]) return undefined;
+  const { child, key } = all[place];
+  const isOwn = place < own.length;
+  const isKnown = connection.knows(schema, isOwn ? key.table.name : child.name);
+  const name = [schema, child.name].map(quotedName).join(".");
+  return {
+    isOwn,
+    text: isKnown && !definition.temporary ? ` (${name}, ${foreignKeyLine(key)})` : "",
+  };
+}
+
+/** The foreign keys that a change can break: those of its table, and others' that refer to it. */
+function keysAsked(connection: Connection, { sql, table }: TranslatedChange) {
+  const { definition, schema } = table;
+  const [, kind] = /^(?:WITH .*?)?\b(DELETE|INSERT|UPDATE) /s.exec(sql) ?? [];
+  const isSet = (name: string) =>
+    sql.includes(` ${quoteName(findNamed(definition.columns, name)?.name ?? name)} = `);
+  const own = definition.foreignKeys
+    .filter(({ columns }) => kind === "INSERT" || (kind === "UPDATE" && columns.some(isSet)))
+    .map((key): KeyOfTable => ({ key, child: definition }));
+  const isGoing = kind === "DELETE" || sql.includes("INSERT OR REPLACE");
+  const refuses = ({ onDelete, onUpdate, referencedColumns }: ForeignKey) =>
+    isGoing
+      ? /RESTRICT|NO ACTION/.test(onDelete)
+      : /RESTRICT|NO ACTION/.test(onUpdate) && referencedColumns.some(isSet);
+  const others = connection.schemas
+    .file(schema)
+    .referringTables()
+    .flatMap((child) => child.foreignKeys.map((key): KeyOfTable => ({ key, child })))
+    .filter(({ key }) => sameName(key.table.name, definition.name) && refuses(key));
+  return { own, others };
+}
+
+function lookForKey(
+  connection: Connection,
+  refused: Refused,
+  own: KeyOfTable[],
+  others: KeyOfTable[],
+): number {
+  const { definition, schema } = refused.change.table;
+  const alias = connection.schemas.attach(schema);
+  const rows = (table: string, columns: string[], row: string, values: string[]) => {
+    const same = columns.map(
+      (column, index) => `r.${quoteName(column)} = ${row}.${quoteName(values[index])}`,
+    );
+    return `(SELECT 1 FROM ${alias}.${quoteName(table)} AS r WHERE ${same.join(" AND ")})`;
+  };
+  const withoutParent = own.map(({ key }, place) => {
+    const { columns, referencedColumns, table } = key;
+    const areSet = columns.map((column) => `NEW.${quoteName(column)} IS NOT NULL`).join(" AND ");
+    const parent = rows(table.name, referencedColumns, "NEW", columns);
+    return `SELECT ostra_seen(${place}) WHERE ${areSet} AND NOT EXISTS ${parent}`;
+  });
+  const withChildren = others.map(({ child, key }, index) => {
+    const children = rows(child.name, key.columns, "OLD", key.referencedColumns);
+    return `SELECT ostra_seen(${own.length + index}) WHERE EXISTS ${children}`;
+  });
+  const looks: Looks = {
+    ...(own.length > 0 && { INSERT: withoutParent }),
+    ...(others.length > 0 && { DELETE: withChildren }),
+    UPDATE: [...withoutParent, ...withChildren],
+  };
+  return Number(lookOn(connection, refused, definition, looks)[0] ?? -1);
 }

@@ -109,6 +109,8 @@ export class ServerSession {
     this.locks = new Locks(server, host.sessionId, () => host.sessions().map(({ id }) => id));
     this.connection = new Connection(server, this.functionContext(), this.locks);
     this.connection.guard = this.commit;
+    const { rights } = this;
+    this.connection.knows = (schema, table) => rights.sees("table", schema, table);
     this.connection.flush.isAtOnce = () =>
       Number(settings.get("", "korbe_flush_log_at_trx_commit")) === 1;
     if (!settings.get("", "foreign_key_checks")) {

@@ -97,7 +97,7 @@ function keyLine(key: KeyDefinition): string {
   return `${kind}KEY${name} (${key.parts.map(partText).join(",")})${comment}${hidden}`;
 }
 
-function foreignKeyLine(key: ForeignKey): string {
+export function foreignKeyLine(key: ForeignKey): string {
   const names = (columns: string[]) => columns.map(quotedName).join(", ");
   const rule = (event: string, action: string) =>
     action === "NO ACTION" ? "" : ` ON ${event} ${action}`;

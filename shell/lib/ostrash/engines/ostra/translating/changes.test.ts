@@ -464,13 +464,16 @@ it("puts the empty value for NULL when it is told to ignore errors", () => {
   expect(client.rows("SELECT name FROM t WHERE price = 0")).toEqual([["one"], ["x"], ["y"]]);
 });
 
+const broken = (column: string) =>
+  `a foreign key constraint fails (\`shop\`.\`u\`, CONSTRAINT \`u_fk_1\` FOREIGN KEY (\`${column}\`) REFERENCES \`t\` (\`id\`))`;
+
 it.each<[string, number, string[], string]>([
   [
     "INSERT IGNORE INTO u VALUES (4, 1, 1), (1, 1, 1), (5, 99, 1), (6, 3, -1), (7, 2, 1), (7, 3, 1)",
     2,
     [
       "1062 Duplicate entry '1' for key 'u.PRIMARY'",
-      "1452 Cannot add or update a child row: a foreign key constraint fails",
+      `1452 Cannot add or update a child row: ${broken("t_id")}`,
       "3819 Check constraint 'positive' is violated.",
       "1062 Duplicate entry '7' for key 'u.PRIMARY'",
     ],
@@ -481,7 +484,7 @@ it.each<[string, number, string[], string]>([
     1,
     [
       "1062 Duplicate entry '2' for key 'u.PRIMARY'",
-      "1452 Cannot add or update a child row: a foreign key constraint fails",
+      `1452 Cannot add or update a child row: ${broken("t_id")}`,
     ],
     "1 1, 2 2, 3 3",
   ],
@@ -495,13 +498,13 @@ it.each<[string, number, string[], string]>([
   [
     "DELETE IGNORE FROM t",
     1,
-    Array(2).fill("1451 Cannot delete or update a parent row: a foreign key constraint fails"),
+    Array(2).fill(`1451 Cannot delete or update a parent row: ${broken("t_id")}`),
     "1 1, 2 2",
   ],
   [
     "DELETE IGNORE t, u FROM t JOIN u ON t.id = 1 OR t.id = 3 WHERE u.id = 2",
     2,
-    ["1451 Cannot delete or update a parent row: a foreign key constraint fails"],
+    [`1451 Cannot delete or update a parent row: ${broken("t_id")}`],
     "1 1",
   ],
   [
@@ -573,7 +576,7 @@ it.each([
   [
     "n INT, FOREIGN KEY (n) REFERENCES t (id)",
     "INSERT INTO u VALUES (NEW.n * 5)",
-    "1452: Cannot add or update a child row: a foreign key constraint fails",
+    `1452: Cannot add or update a child row: ${broken("n")}`,
   ],
 ])("changes nothing where a trigger cannot write to a table with %s", (columns, body, error) => {
   client.run(`CREATE TABLE u (${columns})`);
