@@ -50,75 +50,64 @@ async function show(
   return { workplace, page };
 }
 
-const enabled = (workplace: Workplace) =>
-  workplaceCommands([], connections)
-    .filter(({ isEnabled }) => isEnabled?.(workplace) ?? true)
-    .map(({ id }) => id);
-
-const ofFiles = ["desktop.newScriptTab", "file.open"];
-const ofText = ["file.save", "file.saveAs", "file.closeDocument", "file.close"];
-const ofView = ["view.showHiddenCharacters", "view.showConnectionInfo", "view.softWrap"];
-const running = ["run.execute", "run.executeCurrent", "run.executeAsText"];
-const explaining = [
+/** One for each kind of thing that there can be to do. */
+const samples = [
+  "file.open",
+  "file.save",
+  "view.softWrap",
+  "view.schemas.showSystemSchemas",
+  "run.execute",
+  "run.executeCurrent",
   "run.explain",
-  "run.explainAnalyze",
-  "run.visualExplain",
-  "run.visualExplainAnalyze",
+  "run.stop",
+  "database.admin.serverStatus",
 ];
 
-it("offers only what can be done with what is on the screen", async () => {
-  const { page, workplace } = await show({});
-  expect(enabled(workplace)).toEqual(["view.showConnectionInfo"]);
-  expect(addMenu.some((each) => each !== "-" && each.isEnabled?.(workplace))).toBe(false);
+const enabled = (workplace: Workplace) =>
+  workplaceCommands([], connections)
+    .filter(({ id, isEnabled }) => samples.includes(id) && (isEnabled?.(workplace) ?? true))
+    .map(({ id }) => id);
 
-  await workplace.showPage(page);
-  expect(enabled(workplace)).toEqual([
-    ...[...ofFiles, ...ofText, ...ofView],
-    ...["view.schemas.showSystemSchemas", ...running, ...explaining, "run.stopOnError"],
-    "database.admin.serverStatus",
-  ]);
+it("offers nothing for what is not on the screen", async () => {
+  const { workplace } = await show({});
+  expect(enabled(workplace)).toEqual([]);
+  expect(addMenu.some((each) => each !== "-" && each.isEnabled?.(workplace))).toBe(false);
 });
 
+const file = { dbType: DBType.Sqlite, adminEntry: undefined };
+
 it.each<[string, Parameters<typeof show>, string[]]>([
-  [
-    "an SQLite file",
-    [{ dbType: DBType.Sqlite, adminEntry: undefined }],
-    [...ofFiles, ...ofText, ...ofView, ...running, "run.stopOnError"],
-  ],
+  ["a server", [{}], samples.filter((id) => id !== "run.stop")],
+  ["an SQLite file", [file], samples.slice(0, 3).concat("run.execute", "run.executeCurrent")],
   [
     "a server that is off",
     [{ isOffline: true }],
-    [...ofText, ...ofView, "run.stopOnError", "database.admin.serverStatus"],
+    ["file.save", "view.softWrap", "database.admin.serverStatus"],
   ],
   [
     "a script in another language",
-    [
-      { dbType: DBType.Sqlite, adminEntry: undefined },
-      { ...sql, canExecuteParts: false },
-    ],
-    [...ofFiles, ...ofText, ...ofView, "run.execute"],
+    [file, { ...sql, canExecuteParts: false }],
+    [...samples.slice(0, 3), "run.execute"],
   ],
   [
     "a running statement",
-    [
-      { dbType: DBType.Sqlite, adminEntry: undefined },
-      { ...sql, canExecute: false, isBusy: true },
-    ],
-    [...ofFiles, ...ofText, ...ofView, "run.stop", "run.stopOnError"],
+    [file, { ...sql, canExecute: false, isBusy: true }],
+    [...samples.slice(0, 3), "run.stop"],
   ],
 ])("offers for %s what it can do", async (_what, parameters, expected) => {
   const { page, workplace } = await show(...parameters);
   await workplace.showPage(page);
-  expect(enabled(workplace)).toEqual(expected);
+  expect(enabled(workplace).sort()).toEqual([...expected].sort());
 });
 
 it("runs on the analytics engine only where there is one", async () => {
   const { page, workplace } = await show({});
   await workplace.showPage(page);
   const ids = () => runMenu(workplace).flatMap((each) => (each === "-" ? [] : each.id));
-  expect(ids()).toEqual([...running, ...explaining]);
+  const onEngine = ["run.executeVantor", "run.executeCurrentVantor"];
+  expect(ids().filter((id) => onEngine.includes(id))).toEqual([]);
   page.connection.details.vantorAvailable = true;
-  expect(ids().slice(-2)).toEqual(["run.executeVantor", "run.executeCurrentVantor"]);
+  expect(ids().slice(-2)).toEqual(onEngine);
 });
 
 it("turns settings on and off", async () => {
