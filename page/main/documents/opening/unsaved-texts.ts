@@ -42,6 +42,8 @@ export class UnsavedTexts {
   /** What they tell while they end is no news. */
   private readonly closed = new WeakSet<DocumentTab>();
   private pause = 1000;
+  /** The user knows, and is not told again with every key. */
+  private isFailing = false;
   private latestUserId = -1;
 
   /** Texts of a connection that was deleted come back with any other one. */
@@ -188,8 +190,14 @@ export class UnsavedTexts {
         time: Date.now(),
         userId: this.userId,
       });
+      this.isFailing = false;
     } catch (error) {
-      console.error(`An unsaved text could not be kept: ${errorText(error)}`);
+      // Tried again until there is room for it.
+      const kept = this.kept.get(id);
+      if (kept) kept.state = "";
+      const advice = "Save your texts soon: they would be lost if the client ended by itself.";
+      if (!this.isFailing) void ui.showWarningMessage(`${advice} ${errorText(error)}`);
+      this.isFailing = true;
     } finally {
       if (this.writing.delete(id)) this.note(tab, page);
     }
