@@ -31,6 +31,15 @@ it("recalls what has run, and then what was being written", async () => {
   await userEvent.keyboard("SELECT 3");
   await notebook.history.navigate(false);
   expect(code()).toBe("SELECT 3");
+  // Neither is a command that has been changed.
+  const { history } = notebook;
+  await history.navigate(true);
+  await userEvent.keyboard(" -- changed");
+  // A key that is held down is faster than the answers.
+  await Promise.all([true, false, true].map((isBack) => history.navigate(isBack)));
+  expect(code()).toBe("SELECT 1;");
+  await history.navigate(false);
+  expect(code()).toBe("SELECT 1; -- changed");
   await unmount();
   await notebook.end();
   await connection.close();

@@ -20,9 +20,10 @@ export class CommandHistory implements DocumentHistory {
   private length = 0;
   /** 0 is the block as the user left it, 1 the newest command. */
   private position = 0;
-  /** For which block the position counts. */
-  private block?: object;
   private unsaved: RecalledCode = { code: "", language: "sql" };
+  /** The last command that was put into a block. Whatever else is there is the user's own. */
+  private recalled?: CodeInHand;
+  private isRecalling = false;
 
   constructor(
     private readonly connection: Pick<ConnectionEntryImpl, "backend" | "details">,
@@ -60,27 +61,41 @@ export class CommandHistory implements DocumentHistory {
   async navigate(backwards: boolean): Promise<void> {
     const block = this.current();
     if (!block) return;
-    if (block.block !== this.block) this.position = 0;
-    this.block = block.block;
-    if (!(backwards ? this.canGoBack : this.canGoForward)) return this.onChange();
-    const { backend, details } = this.connection;
-    if (this.position === 0) this.unsaved = { code: block.code, language: block.language };
+    const { isRecalling, recalled } = this;
+    const isOwn = !isRecalling && (block.block !== recalled?.block || block.code !== recalled.code);
+    if (isOwn) this.position = 0;
+    const { canGoBack, canGoForward, position } = this;
+    if (!(backwards ? canGoBack : canGoForward)) return this.onChange();
+    if (position === 0 && !isRecalling) this.unsaved = block;
     this.position += backwards ? 1 : -1;
     this.onChange();
+    // Held down, the key is faster than the answers: the last one counts.
+    if (isRecalling) return;
+    this.isRecalling = true;
+    await this.recall(block, position).finally(() => {
+      this.isRecalling = false;
+    });
+  }
+
+  /** Puts commands into a block until it holds the one that is meant by now. */
+  private async recall(block: CodeInHand, shown: number): Promise<void> {
+    if (this.position === shown) return;
     const { position } = this;
-    let recalled = this.unsaved;
-    if (position > 0) {
-      const entry = await backend.getExecutionHistoryEntry(details.id, position - 1);
-      // Held down, the key is faster than the answers.
-      if (position !== this.position) return;
-      recalled = { code: String(entry.code), language: String(entry.languageId) };
-    }
-    if (await block.replace(recalled)) {
-      // Another language makes another one of it.
-      this.block = this.current()?.block;
+    const code = position === 0 ? this.unsaved : await this.read(position);
+    if (position !== this.position) return this.recall(block, shown);
+    if (!(await block.replace(code))) {
+      this.position = 0;
+      this.onChange();
       return;
     }
-    this.position = 0;
-    this.onChange();
+    // Another language has made another block of it.
+    this.recalled = this.current();
+    if (this.recalled) await this.recall(this.recalled, position);
+  }
+
+  private async read(position: number): Promise<RecalledCode> {
+    const { backend, details } = this.connection;
+    const { code, languageId } = await backend.getExecutionHistoryEntry(details.id, position - 1);
+    return { code: String(code), language: String(languageId) };
   }
 }
