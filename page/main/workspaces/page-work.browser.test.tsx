@@ -90,7 +90,9 @@ it("makes a new session what the lost one was, and runs nothing outside of a los
       await signIn();
     },
   };
+  const readTree = vi.spyOn(connection, "updateChildren");
   for (const [how, lose] of Object.entries(losses)) {
+    readTree.mockClear();
     await run("UPDATE shop.products SET stock = 7777 WHERE id = 1");
     expect(work.isUncommitted, how).toBe(true);
     const waiting = work.inTurn(lose);
@@ -99,6 +101,8 @@ it("makes a new session what the lost one was, and runs nothing outside of a los
     await expect(meant, how).rejects.toThrow("Not run: the transaction");
     expect(work.isUncommitted, how).toBe(false);
     expect(await valuesOf(state), how).toEqual(wanted);
+    // The server may have been restored meanwhile.
+    expect(readTree, how).toHaveBeenCalled();
   }
   const changed = "SELECT count(*) FROM shop.products WHERE stock = 7777";
   expect(await valuesOf(changed)).toEqual([0]);

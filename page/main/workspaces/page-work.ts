@@ -177,6 +177,8 @@ export class PageWork implements SessionFollower {
       if (!(await connection.resume())) throw new Error("The connection is closed.");
     } else if (this.isLost) {
       await connection.backend.reconnect();
+      // A backup may have been restored meanwhile.
+      this.hasNewNames = true;
     }
     await this.returnToSchema();
   }
