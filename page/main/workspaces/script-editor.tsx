@@ -84,14 +84,14 @@ export class ScriptEditor extends Component<{ document: EditorDocument }, { heig
 
   private renderResult(): ReactNode {
     const { presentation } = this;
-    const { contexts, resultHandlers } = this.props.document;
+    const { contexts, resultHandlers, runner } = this.props.document;
     if (kindOf(presentation.data)) {
       return <ResultArea contextId={contexts.last.id} {...{ presentation, resultHandlers }} />;
     }
     return (
       <ResultTabView
         {...resultHandlers}
-        resultSets={noResult}
+        resultSets={runner.isBusy ? noResultYet : noResult}
         hideTabs="never"
         onSelectTab={() => {}}
         onRemoveResult={() => {}}
@@ -100,8 +100,11 @@ export class ScriptEditor extends Component<{ document: EditorDocument }, { heig
   }
 }
 
-const placeholder = "Results appear here. Ctrl+Enter runs the script.";
-const noResult = { sets: [], output: [{ type: MessageType.Text, content: "", placeholder }] };
+const textAlone = (placeholder: string) => {
+  return { sets: [], output: [{ type: MessageType.Text, content: "", placeholder }] };
+};
+const noResult = textAlone("Results appear here. Ctrl+Enter runs the script.");
+const noResultYet = textAlone("");
 
 /** Lies on the sash between the text and its results. */
 class CaretStatus extends Component<{ document: EditorDocument }> {

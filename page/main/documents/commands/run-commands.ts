@@ -132,7 +132,8 @@ export function runMenu(workplace: Workplace): Array<RunCommand | "-"> {
   const { canExecuteParts, canExplain: hasExplain } = runStateOf(workplace);
   const hasVantor = canExecuteParts && workplace.page?.connection.details.vantorAvailable === true;
   return [
-    ...(canExecuteParts ? [{ ...execute, title: "Run Script" }] : []),
+    // For other languages the only way, but an arrow that opens nothing would seem broken.
+    { ...execute, title: "Run Script" },
     ...(canExecuteParts ? [{ ...executeCurrent, title: "Run Current Statement" }] : []),
     ...(canExecuteParts ? [{ ...executeAsText, title: "Run (Results as Text)" }] : []),
     ...(hasExplain ? ["-" as const, ...explain] : []),

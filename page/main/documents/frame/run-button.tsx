@@ -28,7 +28,7 @@ export class RunButton extends Component<{ workplace: Workplace }> {
       return (
         <SplitButton
           id="desktopTitlebarRunButton"
-          className="desktopWorkspaceRunStopButton"
+          className="desktopWorkspaceRunSplitButton desktopWorkspaceRunStopButton"
           disabled={isStopping}
           data-tooltip={
             isStopping ? "Stopping execution..." : "Stop execution of the current statement/script"
@@ -45,6 +45,7 @@ export class RunButton extends Component<{ workplace: Workplace }> {
     return (
       <SplitButton
         id="desktopTitlebarRunButton"
+        className="desktopWorkspaceRunSplitButton"
         isDefault
         disabled={!canExecute}
         data-tooltip={runTooltip(workplace)}
