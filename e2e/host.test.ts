@@ -195,6 +195,23 @@ it("lets text become code only in the worker and the frame that run scripts of t
   expect(application.log()).toContain('results ["EvalError","EvalError",42,42]');
 });
 
+it("tells no stranger what is on the screen", async () => {
+  const address = "http://outside.example/a";
+  writeFileSync(
+    join(folder, "frontend", "build", "page.js"),
+    `const refused = [];
+    addEventListener("securitypolicyviolation", ({ effectiveDirective }) => {
+      refused.push(effectiveDirective);
+      if (refused.length === 3) console.log("refused " + refused.sort());
+    });
+    document.body.innerHTML = '<img src="${address}"><style>@import "${address}";</style>' +
+      '<svg><rect width="9" height="9" fill="url(${address}#a)"/></svg>';`,
+  );
+  const application = start();
+  await application.until(() => application.log().includes("refused"));
+  expect(application.log()).toContain("refused img-src,img-src,style-src");
+});
+
 it("says in one sentence why it cannot start", async () => {
   const cannotStart = async (options: StartOptions, reason: RegExp) => {
     const application = start(options);

@@ -25,13 +25,22 @@ const contentTypes: Record<string, string> = {
   ".woff2": "font/woff2",
 };
 
+/** What a page shows can come from strangers, and must not tell them by its pictures that it is shown. */
+const pageRules = [
+  "script-src 'self' 'wasm-unsafe-eval'",
+  "style-src 'self' 'unsafe-inline'",
+  "img-src 'self' data: blob:",
+  "font-src 'self' data:",
+  "media-src 'none'",
+].join("; ");
+
 /**
  * Text becomes code only where scripts of the user run: in the worker and in the frame made for them.
  * A worker has the rules of its own file, not those of the page that starts it.
  */
 function restrictionsOf(file: string): Record<string, string> {
   if (/^script-(worker|frame)\b/.test(basename(file))) return {};
-  return { "content-security-policy": "script-src 'self' 'wasm-unsafe-eval'" };
+  return { "content-security-policy": pageRules };
 }
 
 /** The read-only file server behind the `app` scheme. */

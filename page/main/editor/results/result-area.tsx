@@ -1,5 +1,5 @@
 import { Component, createRef, type KeyboardEvent, type ReactNode } from "react";
-import { onDemand } from "../../../app";
+import { ErrorBoundary, onDemand } from "../../../app";
 import { MessageType } from "../../../base";
 import { Button, Divider, Label, ProgressIndicator } from "../../../controls";
 import { editableParts } from "../../../controls/tree-grid/wheel";
@@ -63,7 +63,8 @@ export class ResultArea extends Component<ResultAreaProperties> {
       >
         <div className="scrolled">
           <div ref={this.contentRef} className={this.fitsContent ? "" : "filled"}>
-            {this.renderContent()}
+            {/* A file can hold what is none. */}
+            <ErrorBoundary part="The result">{this.renderContent()}</ErrorBoundary>
           </div>
         </div>
         {zone && (

@@ -29,7 +29,8 @@ export const palette: readonly string[] = [
 ];
 
 /** The options can come from somebody's file, and the browser fetches an address in place of a colour. */
-export const plainColor = (text: string) => (/url|src|\\/i.test(text) ? "currentColor" : text);
+export const plainColor = (text: string) =>
+  /^[\w\s#.,%/()+-]*$/.test(text) && !/url|src/i.test(text) ? text : "currentColor";
 
 /** Draws an axis, or brings it up to date. With a length, its ticks go on as lines across the plot. */
 export function drawAxis<Value>(

@@ -28,6 +28,9 @@ const curves: Record<LineGraphCurve, CurveFactory> = {
   StepAfter: curveStepAfter,
 };
 
+/** More would be one grey area, and keep the window busy. */
+const maxTicks = 1000;
+
 type Place = [x: number, y: number | undefined];
 
 /** Made anew each time: a line that moves sideways would not glide, but writhe. */
@@ -58,10 +61,10 @@ export function drawLines(
   const range = [height - marginBottom, marginTop];
   const y = scaleLinear(yDomain ?? domainFromZero(lowest, highest), range);
 
-  const xAxis = axisBottom(x).ticks(xTickCount ?? width / 80 / pixel);
+  const xAxis = axisBottom(x).ticks(Math.min(xTickCount ?? width / 80 / pixel, maxTicks));
   drawAxis(drawing, "x", xAxis.tickSizeOuter(0), look, { y: height - marginBottom });
   const yAxis = axisLeft(y).ticks(
-    yTickCount ?? height / 40 / pixel,
+    Math.min(yTickCount ?? height / 40 / pixel, maxTicks),
     typeof yFormat === "string" ? yFormat : undefined,
   );
   if (typeof yFormat === "function") yAxis.tickFormat((value) => yFormat(Number(value)));
