@@ -68,6 +68,17 @@ test("an event passes the control's hook before the caller, and neither when dis
   expect(element.hasAttribute("secret")).toBe(false);
 });
 
+test("a disabled control lets through the keys of commands alone", async () => {
+  await render(<Probe id="probe" disabled onClick={() => {}} onKeyDown={() => {}} />);
+  const passes = (event: Event) => document.getElementById("probe")!.dispatchEvent(event);
+  const more = { bubbles: true, cancelable: true };
+  const press = (key: string, ctrlKey = false) =>
+    passes(new globalThis.KeyboardEvent("keydown", { key, ctrlKey, ...more }));
+  expect([press("Tab"), press("F5"), press("s", true)]).toEqual([true, true, true]);
+  const click = new globalThis.MouseEvent("click", { ctrlKey: true, ...more });
+  expect([press("F"), press("Enter"), passes(click)]).toEqual([false, false, false]);
+});
+
 test("a caller's style wins on a container and loses on a grid", async () => {
   await render(
     <>

@@ -16,7 +16,6 @@ import {
   DragEventType,
   FocusEventType,
   KeyboardEventType,
-  KeyboardKeys,
   Lifetime,
   MouseEventType,
   PointerEventType,
@@ -180,14 +179,12 @@ export class ComponentBase<
   }
 
   protected isDisabled(event: SyntheticEvent): boolean {
-    if (this.props.disabled) {
-      // The Tab key leads on from here all the same, and the keys of the application's commands work.
-      const { altKey, ctrlKey, key, metaKey } = event as KeyboardEvent;
-      const leadsOn = key === KeyboardKeys.Tab || /^F\d/.test(key) || altKey || ctrlKey || metaKey;
-      if (!leadsOn) event.preventDefault();
-      return true;
-    }
-    return false;
+    if (!this.props.disabled) return false;
+    // The Tab key leads on from here all the same, and the keys of the application's commands work.
+    const { altKey, ctrlKey, key, metaKey } = event as KeyboardEvent;
+    const leadsOn = /^(Tab|F\d+)$/.test(key) || altKey || ctrlKey || metaKey;
+    if (!key || !leadsOn) event.preventDefault();
+    return true;
   }
 
   private dispatch(name: EventProperty, event: SyntheticEvent): void {

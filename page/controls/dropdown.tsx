@@ -479,7 +479,8 @@ export class Dropdown extends ComponentBase<DropdownProperties, DropdownState> {
       }
 
       default: {
-        if (!this.goToEntry(event)) return;
+        if (event.altKey && isUpOrDown(event) && !this.isListOpen) this.openList();
+        else if (!this.goToEntry(event)) return;
       }
     }
 
@@ -499,7 +500,7 @@ export class Dropdown extends ComponentBase<DropdownProperties, DropdownState> {
       this.typed.find(event.nativeEvent, from, { count, captionOf });
     if (found === undefined) return false;
 
-    const isArrow = event.key === KeyboardKeys.ArrowDown || event.key === KeyboardKeys.ArrowUp;
+    const isArrow = isUpOrDown(event);
     if (!this.isListOpen && !isArrow && this.opensForLetters) {
       this.openList();
       this.currentSelectionIndex = found;
@@ -546,6 +547,9 @@ export class Dropdown extends ComponentBase<DropdownProperties, DropdownState> {
 
   private handleTagRemove = (id: string): void => this.toggleSelectedItem(id, false);
 }
+
+const isUpOrDown = ({ key }: KeyboardEvent) =>
+  key === KeyboardKeys.ArrowDown || key === KeyboardKeys.ArrowUp;
 
 function selectionSet(selection?: string | Set<string>): Set<string> {
   return typeof selection === "string" ? new Set([selection]) : (selection ?? new Set());

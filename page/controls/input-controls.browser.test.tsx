@@ -306,7 +306,7 @@ test("a drop-down tells which entry of its list the keys are at", async () => {
     return [box.ariaExpanded, textContent, ariaSelected];
   };
   box.focus();
-  await userEvent.keyboard("{Enter}");
+  await userEvent.keyboard("{Alt>}{ArrowDown}{/Alt}");
   await expect.poll(heard).toEqual(["true", "view", "true"]);
   await userEvent.keyboard("{ArrowDown}");
   await expect.poll(heard).toEqual(["true", "event", "false"]);

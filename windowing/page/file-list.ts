@@ -21,7 +21,15 @@ export function createFileList(
   const rowHeight = 24;
   const margin = 4;
   const order = new Intl.Collator(undefined, { numeric: true });
-  const dates = new Intl.DateTimeFormat(undefined, { dateStyle: "medium", timeStyle: "short" });
+  // As the client writes them everywhere.
+  const dates = new Intl.DateTimeFormat(undefined, {
+    year: "numeric",
+    month: "2-digit",
+    day: "2-digit",
+    hour: "2-digit",
+    minute: "2-digit",
+    hourCycle: "h23",
+  });
   let all: FolderEntry[] = [];
   let shown: FolderEntry[] = [];
   let extensions: string[] = ["*"];

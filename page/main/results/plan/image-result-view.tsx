@@ -5,7 +5,7 @@ import {
   type PointerEvent as ReactPointerEvent,
 } from "react";
 import { cleanSvg } from "../../../app/foreign-markup";
-import { costColorScale, minimapMargin } from "../../../base";
+import { classNames, costColorScale, minimapMargin } from "../../../base";
 import { Label } from "../../../controls";
 import type { ImageResult, ResultSet } from "../result-set";
 import { costLabel, type HeatMap, heatMapOf } from "./heat-map";
@@ -74,7 +74,7 @@ export class ImageResultView extends Component<ImageResultViewProperties> {
       <div className="imageResultView">
         <div
           ref={this.viewRef}
-          className="planPicture"
+          className={classNames("planPicture", drawnFor(image))}
           role="img"
           aria-label={name ?? "Visual explain plan"}
           tabIndex={0}
@@ -217,6 +217,11 @@ function pictureOf(image: ImageResult): Picture {
   element.draggable = false;
   element.src = sourceOf(image);
   return { data: image.data, element };
+}
+
+/** The theme that a plan has its colours for. */
+function drawnFor({ visualExplainOptions }: ImageResult): string | undefined {
+  return visualExplainOptions && (visualExplainOptions.darkMode ? "drawnDark" : "drawnLight");
 }
 
 function sourceOf({ data, mimeType }: ImageResult): string {

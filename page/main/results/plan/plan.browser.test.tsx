@@ -1,6 +1,7 @@
 import { expect, it } from "vitest";
 import { userEvent } from "vitest/browser";
 import { render } from "vitest-browser-react";
+import { defaultVisualExplainOptions } from "../../../base";
 import { type ImageResult, ResultSet } from "../result-set";
 import { colorAt, costLabel, heatMapOf } from "./heat-map";
 import { ImageResultView } from "./image-result-view";
@@ -52,6 +53,20 @@ it("zooms the picture, and moves it by its minimap", async () => {
   set.image!.showMinimap = false;
   await redraw();
   expect(find(".minimap")).toBeNull();
+});
+
+it.each(["dark", "light"])("shows a plan drawn for either theme in a %s one", async (theme) => {
+  document.body.setAttribute("theme", theme);
+  const isChanged = async (darkMode: boolean) => {
+    const visualExplainOptions = { ...defaultVisualExplainOptions, darkMode };
+    const { find } = await show({ data: svg(node("1")), visualExplainOptions });
+    return getComputedStyle(find("svg")).filter !== "none";
+  };
+  expect([await isChanged(true), await isChanged(false)]).toEqual([
+    theme === "light",
+    theme === "dark",
+  ]);
+  document.body.removeAttribute("theme");
 });
 
 it("shows a picture that is no plan as an image", async () => {
