@@ -121,6 +121,10 @@ const messages = {
   noData: [1329, "No data - zero rows fetched, selected, or processed"],
   intoVariables: [1222, "The used SELECT statements have a different number of columns"],
   triggerExists: [1359, "Trigger already exists"],
+  noSuchNeighbour: [
+    3011,
+    "Referenced trigger '%' for the given action time and event type does not exist.",
+  ],
   unknownTrigger: [1360, "Trigger does not exist"],
   noRowInTrigger: [1363, "There is no % row in on % trigger"],
   commitInTrigger: [

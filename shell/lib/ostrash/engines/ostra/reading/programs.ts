@@ -294,9 +294,20 @@ export interface Creation {
 export type CreateProgram = Creation & { schema?: string } & (
     | { kind: "create routine"; definition: RoutineDefinition }
     | { kind: "create library"; definition: LibraryDefinition }
-    | { kind: "create trigger"; definition: TriggerDefinition; tableSchema?: string }
+    | {
+        kind: "create trigger";
+        definition: TriggerDefinition;
+        tableSchema?: string;
+        place?: TriggerPlace;
+      }
     | { kind: "create event"; definition: EventDefinition; bounds: EventBounds }
   );
+
+/** Next to which trigger of the same moment a new one has its turn; else it comes last. */
+export interface TriggerPlace {
+  side: "FOLLOWS" | "PRECEDES";
+  trigger: string;
+}
 
 /** Times of an event, known only when the statement runs. */
 export interface EventBounds {
@@ -431,9 +442,8 @@ export function readCreateTrigger(cursor: Cursor, creation: Creation): CreatePro
   cursor.expect("ON");
   const table = cursor.objectName();
   cursor.expect("FOR", "EACH", "ROW");
-  if (cursor.isOne("PRECEDES")) throw serverError("notSupported", "PRECEDES");
-  // A new trigger follows all others anyway.
-  if (cursor.take("FOLLOWS")) cursor.name();
+  const side = cursor.takeOne("FOLLOWS", "PRECEDES") as TriggerPlace["side"] | undefined;
+  const place = side && { side, trigger: cursor.name() };
   const definition: TriggerDefinition = {
     name,
     table: table.name,
@@ -449,6 +459,7 @@ export function readCreateTrigger(cursor: Cursor, creation: Creation): CreatePro
     ifNotExists,
     schema,
     tableSchema: table.schema,
+    place,
     definition,
   };
 }

@@ -6,6 +6,7 @@ import type { StatementOf } from "../reading/statement";
 import type { Expression, ObjectName } from "../reading/syntax";
 import type { Run, ServerSession } from "../session/server-session";
 import { isSystemSchema } from "../storage/schemas";
+import { placed } from "../translating/triggers";
 import type { EventDefinition, ObjectKind, SchemaObjects } from "../types/definitions";
 import { utcText } from "../types/temporal";
 import { evaluate } from "./data";
@@ -97,8 +98,11 @@ export function createProgram(session: ServerSession, node: CreateProgram, run: 
         requireWritten(session, schema, node.definition);
       }
       checkTrigger(session, table, node.definition);
-      const numbers = file.objects("trigger").map(({ number = 0 }) => number);
-      node.definition.number = 1 + Math.max(0, ...numbers);
+      const others = file.objects("trigger").filter(({ name }) => name !== definition.name);
+      for (const one of placed(others, node.definition, node.place)) {
+        schemas.save(schema, "trigger", one);
+      }
+      return;
     }
     schemas.save(schema, kind, definition as SchemaObjects[typeof kind]);
   });

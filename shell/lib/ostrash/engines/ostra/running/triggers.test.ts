@@ -32,6 +32,20 @@ it("takes each row through all steps in their order", () => {
   expect(client.value("SELECT LAST_INSERT_ID()")).toBe(0);
 });
 
+it("runs triggers in the order that is asked for", () => {
+  const trigger = (letter: string, place = "") =>
+    client.run(`CREATE TRIGGER ${letter} BEFORE INSERT ON letters FOR EACH ROW ${place}
+      SET NEW.all_of_them = CONCAT(NEW.all_of_them, '${letter}')`);
+  client.run("CREATE TABLE letters (all_of_them VARCHAR(9))");
+  trigger("c");
+  trigger("d");
+  trigger("a", "PRECEDES c");
+  trigger("b", "FOLLOWS A");
+  client.run("INSERT INTO letters VALUES ('')");
+  expect(client.value("SELECT * FROM letters")).toBe("abcd");
+  expect(() => trigger("e", "FOLLOWS nobody")).toThrow("'nobody'");
+});
+
 it.each(["LAST_INSERT_ID()", "(SELECT n FROM latest)", "latest_one()"])(
   "sets a column by what a step before has counted: %s",
   (value) => {

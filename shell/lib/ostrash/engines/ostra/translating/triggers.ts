@@ -1,5 +1,6 @@
+import { serverError } from "../errors";
 import { mentionsOf } from "../reading/mentions";
-import { readProgramStatement } from "../reading/programs";
+import { readProgramStatement, type TriggerPlace } from "../reading/programs";
 import type { ColumnDefinition, TriggerDefinition } from "../types/definitions";
 import { sameName } from "./scope";
 import type { FoundTable, Translation } from "./translation";
@@ -38,4 +39,21 @@ export function columnsBefore(
   if (filled.length === 0) return columns;
   const isFilled = ({ name }: ColumnDefinition) => filled.includes(`new.${name.toLowerCase()}`);
   return columns.map((column) => (isFilled(column) ? { ...column, nullable: true } : column));
+}
+
+/** Numbers a new trigger, and those whose turn comes behind it. */
+export function placed(
+  others: TriggerDefinition[],
+  trigger: TriggerDefinition,
+  place?: TriggerPlace,
+): TriggerDefinition[] {
+  const { event, table, timing } = trigger;
+  const moment = others
+    .filter((one) => one.event === event && one.timing === timing && sameName(one.table, table))
+    .sort(byAge);
+  const neighbour = moment.findIndex(({ name }) => place && sameName(name, place.trigger));
+  if (place && neighbour < 0) throw serverError("noSuchNeighbour", place.trigger);
+  const behind = place ? moment.slice(neighbour + Number(place.side === "FOLLOWS")) : [];
+  const last = Math.max(0, ...others.map(({ number = 0 }) => number));
+  return [trigger, ...behind].map((one, index) => ({ ...one, number: last + 1 + index }));
 }
