@@ -8,24 +8,21 @@ import { serverFailure, usedUp } from "../session/failures";
 import { fromSqlite } from "../session/natives";
 import type { Run, ServerSession } from "../session/server-session";
 import { isSystemSchema } from "../storage/schemas";
-import {
-  rowNumberColumn,
-  type TranslatedChange,
-  translateDelete,
-  translateInsert,
-  translateUpdate,
-} from "../translating/changes";
+import { rowNumberColumn, type TranslatedChange } from "../translating/changes";
+import { translateDelete } from "../translating/deletes";
 import { condition, expression } from "../translating/expressions";
+import { translateInsert } from "../translating/inserts";
 import { translateQuery } from "../translating/queries";
 import { type OutputColumn, Scope } from "../translating/scope";
 import type { Local, Translation } from "../translating/translation";
+import { translateUpdate } from "../translating/updates";
 import { type ColumnType, familyOf, filledLength, isTextual } from "../types/column-type";
 import { decimalText } from "../types/decimal";
 import { resultColumn, valueReader } from "../types/result-columns";
 import { largestStored, storedValue } from "../types/store";
 import { requireWriter } from "./needs";
+import { PassingChange } from "./passing-change";
 import { changeRows } from "./row-changes";
-import { PassingChange } from "./triggers";
 
 /** Runs a query and hands its rows to the sink, or to the variables behind INTO. */
 export function runQuery(session: ServerSession, query: Query, run: Run): void {
@@ -242,9 +239,6 @@ export function runChange(session: ServerSession, node: Change, run: Run): void 
   const rowsAffected = session.change(t, () => {
     session.autoValues = t.counter && new AutoValues(session.connection, t.counter);
     session.changeNotes = new ChangeNotes();
-    if (!change.passing && node.kind === "insert" && node.replace) {
-      return replaceRows(session, change, t);
-    }
     return change.keep ? changeAll(session, change, t) : changeOnce(session, change, t);
   });
   session.variables.rowCount = rowsAffected;
@@ -281,21 +275,25 @@ function changeOnce(session: ServerSession, change: TranslatedChange, t: Transla
   return rowsAffected;
 }
 
-/** A row counts twice when it was updated instead of inserted. */
 function changeTogether(session: ServerSession, change: TranslatedChange, t: Translation): number {
   const { changeNotes, connection, variables } = session;
-  checkCounter(connection, change);
-  const { changes, lastInsertRowid } = changeRows(session, change, t);
-  if (change.isCounted && changes > 0) {
-    variables.lastInsertId = fromSqlite(BigInt(lastInsertRowid) - BigInt(changes) + 1n);
+  if (change.isCounted) {
+    checkCounter(connection, change);
+    const { changes, lastInsertRowid } = connection.change(change, t.bindings);
+    if (changes > 0) {
+      variables.lastInsertId = fromSqlite(BigInt(lastInsertRowid) - BigInt(changes) + 1n);
+    }
+    return changes;
   }
+  const changes = changeRows(session, change, t);
+  // A row counts twice when it was updated instead of inserted.
   const { count, unchanged } = changeNotes.updated;
   return changes + count - 2 * unchanged;
 }
 
 /** SQLite would say that the disk is full, and take back all that the transaction has done. */
-function checkCounter(connection: Connection, { isCounted, table }: TranslatedChange): void {
-  const isLong = isCounted && rowNumberColumn(table.definition)?.type.name === "bigint";
+function checkCounter(connection: Connection, { table }: TranslatedChange): void {
+  const isLong = rowNumberColumn(table.definition)?.type.name === "bigint";
   if (isLong && lastNumber(connection, table) === largestStored) throw usedUp(table.definition);
 }
 
@@ -305,20 +303,8 @@ function changeAll(session: ServerSession, first: TranslatedChange, t: Translati
   const { connection } = session;
   for (const { keep } of all) connection.keep(keep!, t.bindings);
   const counts = all.map((change) =>
-    change.passing
-      ? new PassingChange(session, change, t).run()
-      : changeRows(session, change, t).changes,
+    change.passing ? new PassingChange(session, change, t).run() : changeRows(session, change, t),
   );
   for (const { keep } of all) connection.run(`DROP TABLE ${keep!.table}`);
   return counts.reduce((sum, count) => sum + count);
-}
-
-/** A replaced row counts twice. */
-function replaceRows(session: ServerSession, change: TranslatedChange, t: Translation): number {
-  const count = () =>
-    Number(session.connection.values(`SELECT count(*) FROM ${change.table.sql}`)[0]);
-  const before = count();
-  const changes = changeOnce(session, change, t);
-  const added = count() - before;
-  return changes + (changes - added);
 }

@@ -2,18 +2,13 @@ import type { EngineError } from "../../engine";
 import { serverError } from "../errors";
 import type { Value } from "../reading/syntax";
 import { AutoValues } from "../session/auto-values";
+import { traceOf } from "../session/change-notes";
+import type { Connection } from "../session/connection";
 import { FollowingFailure } from "../session/failures";
 import type { ServerSession } from "../session/server-session";
-import type { TranslatedChange } from "../translating/changes";
+import type { RowChange, TranslatedChange } from "../translating/changes";
 import type { Translation } from "../translating/translation";
 import { formatJson, type Json } from "../types/json";
-
-interface Changed {
-  changes: number;
-  lastInsertRowid: number | bigint;
-}
-
-const none: Changed = { changes: 0, lastInsertRowid: 0 };
 
 /** What IGNORE makes a warning of. */
 const ignorable = [
@@ -28,23 +23,30 @@ export const isIgnorable = (error: unknown) =>
   !(error instanceof FollowingFailure) && ignorable.includes((error as EngineError).code);
 
 /**
- * Changes all rows at once where their order makes no difference, else one after the other. With
- * IGNORE it changes what can be changed, and warns of each row that is refused. SQLite names only the
- * first of them, and undoes the statement. So they are tried in ever smaller parts then.
+ * Changes all rows at once where their order makes no difference, else one after the other, and answers
+ * how many have changed. With IGNORE it changes what can be changed, and warns of each row that is
+ * refused. SQLite names only the first of them, and undoes the statement. So they are tried in ever
+ * smaller parts then.
  */
 export function changeRows(
   session: ServerSession,
   change: TranslatedChange,
   t: Translation,
-): Changed {
-  const { connection, warnings } = session;
-  if (!change.byRow) return connection.change(change, t.bindings);
-  const { candidates, isInTurn, keep, rows, sql, silent } = change.byRow;
+): number {
+  const { changeNotes, connection, warnings } = session;
+  const changeAll = () => connection.change(change, t.bindings).changes;
+  if (!change.byRow) return changeAll();
+  const { candidates, keep, rows, sql, silent } = change.byRow;
+  const isInTurn = mustTakeTurns(connection, change.byRow, t);
   if (!isInTurn) {
-    const all = attempt(session, () =>
-      connection.change({ ...change, candidates: undefined }, t.bindings),
-    );
-    if (!("refusal" in all)) return all;
+    if (!silent) return changeAll();
+    const takeBack = traceOf(session);
+    try {
+      return changeAll();
+    } catch (error) {
+      if (!isIgnorable(error)) throw error;
+      takeBack();
+    }
   }
   if (t.counter) session.autoValues = new AutoValues(connection, t.counter);
   if (keep) connection.keep(keep, t.bindings);
@@ -56,62 +58,52 @@ export function changeRows(
     connection.change(
       { ...change, sql, candidates: numbers.length === 1 ? candidates : undefined },
       { ...bindings, rows: formatJson(numbers as Json[]) },
-    );
-  const changeOrWarn = (numbers: Value[]): Changed => {
+    ).changes;
+  const changeOrWarn = (numbers: Value[]): number => {
     const isSingle = numbers.length === 1;
     // Nobody hears of further rows, but those of an UPDATE may have an order.
     const isSilent = warnings.isFull && (isSingle || keep !== undefined);
-    const result = attempt(session, () => run(isSilent ? silent! : sql, numbers));
-    if (!("refusal" in result)) return result;
-    if (!isSingle) {
-      const size = Math.ceil(numbers.length / 8);
-      const parts = Array.from({ length: Math.ceil(numbers.length / size) }, (_, index) =>
-        changeOrWarn(numbers.slice(index * size, (index + 1) * size)),
-      );
-      return parts.reduce(together);
+    const { updated } = changeNotes;
+    const takeBack = traceOf(session);
+    try {
+      const changes = run(isSilent ? silent! : sql, numbers);
+      if (changes === 0) changeNotes.updated = updated;
+      return changes;
+    } catch (error) {
+      if (!isIgnorable(error)) throw error;
+      if (isSingle) {
+        changeNotes.updated = updated;
+        const { code, message } = error as EngineError;
+        warnings.add(message, code);
+        return 0;
+      }
+      takeBack();
     }
-    if (isSilent) return none;
-    const { refusal } = result;
-    warnings.add(refusal.message, refusal.code);
-    // A row that is left out takes its number along.
-    if (change.isCounted) attempt(session, () => run(silent!, numbers));
-    return none;
+    const size = Math.ceil(numbers.length / 8);
+    let changes = 0;
+    for (let start = 0; start < numbers.length; start += size) {
+      changes += changeOrWarn(numbers.slice(start, start + size));
+    }
+    return changes;
   };
   const numbers = connection.values(rows, t.bindings);
   const parts = isInTurn ? numbers.map((number) => [number]) : numbers.length > 0 ? [numbers] : [];
-  const result = parts
-    .map((part) => (silent ? changeOrWarn(part) : run(sql, part)))
-    .reduce(together, none);
+  let changes = 0;
+  for (const part of parts) changes += silent ? changeOrWarn(part) : run(sql, part);
   if (keep) connection.run(`DROP TABLE ${keep.table}`);
-  return result;
+  return changes;
 }
 
-/** The number of the first row is told by the last one and the count. */
-function together(first: Changed, rest: Changed): Changed {
-  if (first.changes === 0) return rest;
-  const lastInsertRowid = BigInt(first.lastInsertRowid) + BigInt(rest.changes);
-  return { changes: first.changes + rest.changes, lastInsertRowid };
-}
-
-/** A change that is refused leaves no trace: neither warnings nor counts nor variables. */
-function attempt(
-  { changeNotes, variables, warnings }: ServerSession,
-  work: () => Changed,
-): Changed | { refusal: EngineError } {
-  const { isIdChosen, updated } = changeNotes;
-  const user = [...variables.user];
-  const known = warnings.list.length;
-  const forget = () => Object.assign(changeNotes, { isIdChosen, updated });
+function mustTakeTurns(
+  connection: Connection,
+  { isInTurn = false, meets }: RowChange,
+  t: Translation,
+): boolean {
+  if (!meets) return isInTurn;
   try {
-    const result = work();
-    if (result.changes === 0) forget();
-    return result;
-  } catch (error) {
-    if (!isIgnorable(error)) throw error;
-    forget();
-    warnings.list.length = known;
-    variables.user.clear();
-    for (const [name, value] of user) variables.user.set(name, value);
-    return { refusal: error as EngineError };
+    return connection.lookBack(() => connection.values(meets, t.bindings)[0] === 1);
+  } catch {
+    // A value is refused, and the first row that gets it is to tell.
+    return true;
   }
 }

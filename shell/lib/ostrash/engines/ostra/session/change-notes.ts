@@ -1,4 +1,5 @@
 import type { Value } from "../reading/syntax";
+import type { ServerSession } from "./server-session";
 
 /** What is noted of a statement's changes while SQLite makes them. */
 export class ChangeNotes {
@@ -21,4 +22,19 @@ export class ChangeNotes {
       last: isChanged ? number : last,
     };
   }
+}
+
+/** Answers what takes back all that a change leaves in its session from now on, beside the rows. */
+export function traceOf({ changeNotes, variables, warnings }: ServerSession): () => void {
+  const { isIdChosen, updated } = changeNotes;
+  const { lastInsertId } = variables;
+  const user = [...variables.user];
+  const known = warnings.list.length;
+  return () => {
+    Object.assign(changeNotes, { isIdChosen, updated });
+    variables.lastInsertId = lastInsertId;
+    variables.user.clear();
+    for (const [name, value] of user) variables.user.set(name, value);
+    warnings.list.length = known;
+  };
 }

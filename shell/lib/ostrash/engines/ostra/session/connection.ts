@@ -48,6 +48,8 @@ export class Connection {
   private readonly statements = new Map<string, Database.Statement | undefined>();
   /** Whether the session's account may know of a table. */
   knows = (_schema: string, _table: string) => false;
+  /** Looks at what a change makes of its rows, without a trace in the session. */
+  lookBack = <T>(look: () => T): T => look();
   /** Does a commit that keeps something, and the last one of a statement as such. */
   guard = (commit: () => void, _isLast: boolean) => commit();
 

@@ -31,9 +31,8 @@ export function refusalOf(
     table,
     entry(columns) {
       const isWorkedOut = columns.some((name) => findNamed(table.columns, name)?.generated);
-      return other || isWorkedOut
-        ? entrySeen(connection, refused, table, columns)
-        : entryOf(connection, refused, columns);
+      const known = other || isWorkedOut ? undefined : entryOf(connection, refused, columns);
+      return known ?? entrySeen(connection, refused, table, columns);
     },
   };
 }
@@ -53,23 +52,25 @@ function entryOf(
   connection: Connection,
   { bindings, change: { table, candidates } }: Refused,
   columns: string[],
-): string {
-  if (!candidates) return "";
+): string | undefined {
+  if (!candidates) return undefined;
   const names = candidates.columns.map(quoteName).join(", ");
   const keys = columns.map(quoteName);
   const same = keys.map((key) => `old.${key} = "~new".${key}`).join(" AND ");
   const list = told(connection, table.definition, '"~new"', columns);
-  const from = `WITH "~new"(${names}) AS (${candidates.sql}) SELECT ${list} FROM "~new"`;
+  const from = `WITH "~new"(${names}) AS MATERIALIZED (${candidates.sql}) SELECT ${list} FROM "~new"`;
   const groups = keys.map((key) => `${key} COLLATE NOCASE`).join();
   const queries = [
     `${from} WHERE EXISTS (SELECT 1 FROM ${table.sql} AS old WHERE ${same}) LIMIT 1`,
     `${from} GROUP BY ${groups} HAVING count(*) > 1`,
   ];
   try {
-    const find = (sql: string) => connection.database.prepare(sql).pluck().get(bindings);
-    return String(find(queries[0]) ?? find(queries[1]) ?? "");
+    const find = (sql: string) =>
+      connection.lookBack(() => connection.database.prepare(sql).pluck().get(bindings));
+    const entry = find(queries[0]) ?? find(queries[1]);
+    return entry === undefined ? undefined : String(entry);
   } catch {
-    return "";
+    return undefined;
   }
 }
 
@@ -89,11 +90,12 @@ type Looks = Partial<Record<"INSERT" | "UPDATE" | "DELETE", string[]>>;
 
 /** Lets the change happen once more, and answers what is seen of the rows on their way. */
 function lookOn(
-  { database, schemas }: Connection,
+  connection: Connection,
   { bindings, change: { sql, table } }: Refused,
   target: TableDefinition,
   looks: Looks,
 ): unknown[] {
+  const { database, schemas } = connection;
   const place =
     target === table.definition
       ? table.sql
@@ -109,7 +111,7 @@ function lookOn(
       const body = `BEGIN ${steps.map((step) => `${step};`).join(" ")} END`;
       database.exec(`CREATE TEMP TRIGGER "~${event}" BEFORE ${event} ON ${place} ${body}`);
     }
-    database.prepare(sql).run(bindings);
+    connection.lookBack(() => database.prepare(sql).run(bindings));
   } catch {
     // As before.
   } finally {
@@ -150,9 +152,8 @@ function keysAsked(connection: Connection, { sql, table }: TranslatedChange) {
   const own = definition.foreignKeys
     .filter(({ columns }) => kind === "INSERT" || (kind === "UPDATE" && columns.some(isSet)))
     .map((key): KeyOfTable => ({ key, child: definition }));
-  const isGoing = kind === "DELETE" || sql.includes("INSERT OR REPLACE");
   const refuses = ({ onDelete, onUpdate, referencedColumns }: ForeignKey) =>
-    isGoing
+    kind === "DELETE"
       ? /RESTRICT|NO ACTION/.test(onDelete)
       : /RESTRICT|NO ACTION/.test(onUpdate) && referencedColumns.some(isSet);
   const others = connection.schemas

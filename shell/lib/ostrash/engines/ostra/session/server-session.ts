@@ -25,7 +25,7 @@ import { clockText, localText, movedStamp } from "../types/temporal";
 import { ownZone, zoneName } from "../types/time-zone";
 import type { Account, Accounts } from "./accounts";
 import type { AutoValues } from "./auto-values";
-import { ChangeNotes } from "./change-notes";
+import { ChangeNotes, traceOf } from "./change-notes";
 import { Connection, type LockTarget } from "./connection";
 import { KeptSteps } from "./kept-steps";
 import { Locks } from "./locks";
@@ -111,6 +111,7 @@ export class ServerSession {
     this.connection.guard = this.commit;
     const { rights } = this;
     this.connection.knows = (schema, table) => rights.sees("table", schema, table);
+    this.connection.lookBack = this.lookBack;
     this.connection.flush.isAtOnce = () =>
       Number(settings.get("", "korbe_flush_log_at_trx_commit")) === 1;
     if (!settings.get("", "foreign_key_checks")) {
@@ -459,6 +460,15 @@ export class ServerSession {
       this.connection.commit();
     }
   }
+
+  private lookBack = <T>(look: () => T): T => {
+    const takeBack = traceOf(this);
+    try {
+      return this.autoValues ? this.autoValues.again(look) : look();
+    } finally {
+      takeBack();
+    }
+  };
 
   private functionContext(): FunctionContext {
     const { variables } = this;

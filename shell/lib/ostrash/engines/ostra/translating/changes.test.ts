@@ -51,6 +51,12 @@ it.each([
   ["INSERT INTO t (name) VALUES ('one')", "1062: Duplicate entry 'one' for key 't.name'"],
   ["INSERT INTO t (id) VALUES (3)", "1062: Duplicate entry '3' for key 't.PRIMARY'"],
   ["UPDATE t SET name = 'one' WHERE id = 2", "1062: Duplicate entry 'one' for key 't.name'"],
+  ["INSERT INTO t (id) VALUES (6), (0), (5), (7)", "1062: Duplicate entry '7' for key 't.PRIMARY'"],
+  [
+    "INSERT INTO t (name) VALUES ('one') ON DUPLICATE KEY UPDATE name = 'two'",
+    "1062: Duplicate entry 'two' for key 't.name'",
+  ],
+  ["UPDATE t SET id = NULL", "1048: Column 'id' cannot be null"],
   [
     "INSERT INTO t (name) VALUES ('ok'), ('too long')",
     "1406: Data too long for column 'name' at row 2",
@@ -236,6 +242,8 @@ it.each([
   ["INSERT INTO numbered (b) VALUES (10), (1), (11) ON DUPLICATE KEY UPDATE b = b + 100", 4],
   ["INSERT INTO numbered (b) VALUES (1), (10), (11) ON DUPLICATE KEY UPDATE b = b + 100", 5],
   ["INSERT INTO numbered (id, b) VALUES (9, 9), (NULL, 10), (0, 11)", 10],
+  ["INSERT IGNORE INTO numbered VALUES (NULL, 1), (50, 50)", 1],
+  ["REPLACE INTO numbered (b) VALUES (8), (8), (9)", 4],
 ])("remembers the first number that a row has got and kept: %s", (sql, first) => {
   for (const trigger of ["", "CREATE TRIGGER a AFTER INSERT ON numbered FOR EACH ROW DO 1"]) {
     client.run("CREATE TABLE numbered (id INT AUTO_INCREMENT PRIMARY KEY, b INT UNIQUE)");
@@ -288,6 +296,9 @@ it("reads other rows of the table as they were before the first has changed", ()
     expect(client.rows("SELECT b FROM numbered").flat()).toEqual([4, 5, 6]);
     client.run(other("SUM(b)", "WHERE q.id < numbered.id) WHERE id > 1"));
     expect(client.rows("SELECT b FROM numbered").flat()).toEqual([4, 9, 15]);
+    client.run("SET @i = 0");
+    client.run(other("COUNT(*)", ") + (@i := @i + 1) ORDER BY id DESC"));
+    expect(client.rows("SELECT b FROM numbered").flat()).toEqual([10, 14, 19]);
     client.run("DROP TABLE numbered");
   }
 });
@@ -422,6 +433,14 @@ it("checks foreign keys and follows their rules", () => {
   client.run("SET foreign_key_checks = 0");
   client.run("DELETE FROM t WHERE id = 50");
   client.run("SET foreign_key_checks = 1");
+});
+
+it("replaces no row that others refer to", () => {
+  client.run("CREATE TABLE child (t INT, FOREIGN KEY (t) REFERENCES t (id))");
+  client.run("INSERT INTO child VALUES (1)");
+  expect(client.error("REPLACE INTO t (id, name) VALUES (1, 'new')")).toMatch(/^1451/);
+  expect(client.run("REPLACE INTO t (id, name) VALUES (2, 'new')")).toBe(2);
+  client.run("DROP TABLE child");
 });
 
 it("takes rows out of joined tables by keys beyond 2^53", () => {

@@ -1,0 +1,149 @@
+import { serverError } from "../errors";
+import type { Assignment } from "../reading/syntax";
+import type { ColumnDefinition } from "../types/definitions";
+import { findColumn, type NewValues, type Target } from "./changes";
+import { defaultOf, stored } from "./column-values";
+import { setsVariable } from "./expression-tree";
+import { expression } from "./expressions";
+import { columnSql, type Scope, type Source } from "./scope";
+import { shown } from "./stamps";
+import { leavesVariable, type Piece, quoteName, quoteText, type Translation } from "./translation";
+import { columnsBefore } from "./triggers";
+
+/** What an UPDATE, or the update part of an INSERT, makes of a row. */
+export interface Assigned {
+  sets: string[];
+  /** True for the rows that get another value; others count as unchanged. */
+  changed: string;
+  /** What is assigned, by the names of the columns. */
+  values: Map<string, Piece>;
+  /** The time for each column that tells when its row has changed. */
+  times: Map<string, Piece>;
+  /** What is worked out before, each once and in this order. */
+  steps?: string[];
+}
+
+/** Whether a new value depends on other rows of the table, which can change before its own. */
+export const readsTable = ({ steps = [], values }: Assigned, table: Target) =>
+  [...steps, ...[...values.values()].map(({ sql }) => sql)].some((sql) => sql.includes(table.sql));
+
+/** Whether it matters how often and in which order values are worked out. */
+export const areInTurn = (nodes: Assignment[]) => nodes.some(({ value }) => setsVariable(value));
+
+/** The row and its new values, for triggers to see before they are written. */
+export function newValues(
+  t: Translation,
+  assigned: Assigned,
+  source: Source,
+  { definition }: Target,
+  /** With the conditions that choose the row. */
+  from: string,
+): NewValues {
+  const { times, values } = assigned;
+  const before = definition.columns.map(({ name, type }) => ({
+    sql: columnSql(source, { name }),
+    type,
+  }));
+  const list = [...before, ...values.values(), ...times.values()]
+    .map(({ sql, type }) => shown(t, sql, type))
+    .join(", ");
+  return {
+    columns: [...values.keys(), ...times.keys()],
+    times: [...times.keys()],
+    sql: `SELECT ${list} FROM ${from}${andSteps(assigned)}`,
+  };
+}
+
+/** Works out the steps for each row that meets the conditions before. */
+export const andSteps = (assigned: Assigned) =>
+  assigned.steps?.length ? ` AND ${afterSteps(assigned, "true")}` : "";
+
+export const afterSteps = ({ steps = [] }: Assigned, filter: string) =>
+  steps.reduceRight(
+    (rest, step) => `CASE WHEN iif(${step} IS NULL, true, true) THEN ${rest} END`,
+    filter,
+  );
+
+export function assignments(
+  t: Translation,
+  scope: Scope,
+  source: Source,
+  table: Target,
+  nodes: Assignment[],
+): Assigned {
+  const values = new Map<string, Piece>();
+  const isInTurn = areInTurn(nodes);
+  const steps: string[] = [];
+  const open = openTable(t, table);
+  for (const node of nodes) {
+    const [column, sql] = assigned(t, scope, open, node, true);
+    if (sql === undefined) continue;
+    const name = quoteText(`~set ${steps.length}`);
+    if (isInTurn) steps.push(t.call("set_variable", name, sql));
+    const value = { sql: isInTurn ? t.call("variable", name) : `(${sql})`, type: column.type };
+    values.set(column.name, value);
+    // Later assignments see the new value.
+    scope.changed.set(columnSql(source, column), value);
+  }
+  return { ...settingAll(t, source, table, values), steps };
+}
+
+/** The table for those who write: columns that a trigger fills may arrive empty. */
+export function openTable(t: Translation, table: Target): Target {
+  const columns = columnsBefore(t, table, "UPDATE");
+  return { ...table, definition: { ...table.definition, columns } };
+}
+
+/** A column with its new value; a generated one has none, but DEFAULT may name it. */
+export function assigned(
+  t: Translation,
+  scope: Scope,
+  { definition }: Target,
+  { path, value }: Assignment,
+  isOfRow?: boolean,
+): [column: ColumnDefinition, sql?: string] {
+  const column = findColumn(definition, path.at(-1)!);
+  if (column.generated) {
+    if (value.kind === "default") return [column];
+    throw serverError("generatedColumn", column.name, definition.name);
+  }
+  // Only new rows get a number in place of NULL.
+  const target = { ...column, autoIncrement: undefined };
+  const sql =
+    value.kind === "default"
+      ? defaultOf(t, value.path ? findColumn(definition, value.path.at(-1)!) : target, 1, true)
+      : stored(t, { ...expression(t, scope, value), isOfRow }, target, 1);
+  return [column, sql];
+}
+
+/** Adds what ON UPDATE makes of the assigned values. */
+export function settingAll(
+  t: Translation,
+  source: Source,
+  table: Target,
+  values: Map<string, Piece>,
+): Assigned {
+  const differences = [...values].map(
+    ([name, { sql }]) => `${columnSql(source, { name })} COLLATE BINARY IS NOT ${sql}`,
+  );
+  // Asking whether a value differs works it out once more.
+  const isKnown = differences.length > 0 && !differences.some(leavesVariable);
+  const changed = isKnown ? `(${differences.join(" OR ")})` : "true";
+  const times = new Map(
+    table.definition.columns
+      .filter((column) => column.updatedNow && !values.has(column.name))
+      .map((column) => {
+        const now = { kind: "now" as const, digits: column.type.length ?? 0 };
+        const sql = defaultOf(t, { ...column, default: now }, 1, true);
+        return [column.name, { sql, type: column.type }];
+      }),
+  );
+  const sets = [
+    ...[...values].map(([name, { sql }]) => `${quoteName(name)} = ${sql}`),
+    ...[...times].map(([name, { sql }]) => {
+      const before = columnSql(source, { name });
+      return `${quoteName(name)} = CASE WHEN ${changed} THEN ${sql} ELSE ${before} END`;
+    }),
+  ];
+  return { sets, changed, values, times };
+}

@@ -1,0 +1,204 @@
+import { serverError } from "../errors";
+import type { Expression, Insert } from "../reading/syntax";
+import type { ColumnDefinition } from "../types/definitions";
+import {
+  boundRows,
+  columnsOf,
+  findColumn,
+  rowNumber,
+  rowNumberColumn,
+  type Target,
+  type TranslatedChange,
+  targetTable,
+} from "./changes";
+import { defaultOf, stored } from "./column-values";
+import { expression } from "./expressions";
+import { translateQuery } from "./queries";
+import { Scope } from "./scope";
+import { kept, shown } from "./stamps";
+import { type Piece, quoteName, type Translation } from "./translation";
+import { columnsBefore, triggersOf } from "./triggers";
+import { meetingRow, onDuplicate, updateFound } from "./upserts";
+
+/** `passes` says that the rows go to the table one at a time. */
+type NewRowTarget = Target & { passes: boolean };
+
+export function translateInsert(t: Translation, insert: Insert): TranslatedChange {
+  t.changes = true;
+  t.lenient = insert.ignore;
+  const found = targetTable(t, insert.table, "INSERT", insert.columns);
+  if (!insert.columns) {
+    const all = found.definition.columns.map((column) => column.name);
+    const { part } = t.touch(insert.table);
+    if (part && !all.every(part.knows)) part.refuse("INSERT");
+    targetTable(t, insert.table, "INSERT", all);
+  }
+  if (insert.replace) targetTable(t, insert.table, "DELETE");
+  if (insert.onDuplicate) targetTable(t, insert.table, "UPDATE", columnsOf(insert.onDuplicate));
+  const definition = { ...found.definition, columns: columnsBefore(t, found, "INSERT") };
+  const counted = definition.columns.find((column) => column.autoIncrement);
+  const passes =
+    insert.replace ||
+    triggersOf(t, found, "INSERT").length > 0 ||
+    (insert.onDuplicate !== undefined && triggersOf(t, found, "UPDATE").length > 0);
+  const table: NewRowTarget = { ...found, definition, passes };
+  const given = insert.columns?.length
+    ? insert.columns.map((name) => findColumn(definition, name))
+    : insert.columns && insert.rows?.[0].length === 0
+      ? []
+      : definition.columns.filter((column) => !column.invisible);
+  const twice = given.find((column, index) => given.indexOf(column) !== index);
+  if (twice) throw serverError("columnTwice", twice.name);
+  const columns = definition.columns.filter((column) => !column.generated);
+  const list = columns.map((column) => quoteName(column.name)).join(", ");
+  const isCounted =
+    counted !== undefined &&
+    counted === rowNumberColumn(definition) &&
+    !given.includes(counted) &&
+    !insert.onDuplicate &&
+    !insert.ignore &&
+    !passes;
+  if (counted && !isCounted) t.counter = { table: found, column: counted };
+  const rows = insert.rows
+    ? `VALUES ${insert.rows.map((row, index) => insertedRow(t, table, columns, row.length === 0 ? [] : given, row, index + 1)).join(", ")}`
+    : insertedQuery(t, table, columns, given, insert);
+  const names = columns.map((column) => column.name);
+  if (passes) {
+    const given = columns.map((_, index) => `$value${index}`);
+    const values = columns.map(({ type }, index) => kept(t, given[index], type));
+    const update = insert.onDuplicate && updateFound(t, table, columns, insert);
+    const { ignore, replace } = insert;
+    const meeting = update || replace ? meetingRow(t, table) : "";
+    return {
+      table: found,
+      sql: rows,
+      candidates: { columns: names, sql: `SELECT ${given.join(", ")}` },
+      passing: {
+        event: "INSERT",
+        id: rowNumber(definition),
+        ignore,
+        replace,
+        adding: `INSERT INTO ${table.sql} (${list}) VALUES (${values.join(", ")})${meeting}`,
+        update,
+      },
+    };
+  }
+  const update = insert.onDuplicate ? onDuplicate(t, table, insert) : "";
+  // What becomes of a row that is there may be refused as well.
+  const candidatesOf = (sql: string) => (update ? undefined : { columns: names, sql });
+  const inserting = (rows: string, conflict = "") =>
+    `INSERT ${conflict}INTO ${table.sql} AS ${quoteName(definition.name)} (${list}) ${rows}${update}`;
+  const keep = keptNewRows(rows, names.length);
+  const chosen = `SELECT ${keep.names} FROM ${keep.table} WHERE rowid IN ${boundRows}`;
+  return {
+    table,
+    isCounted,
+    sql: inserting(rows),
+    candidates: candidatesOf(rows),
+    byRow: insert.ignore
+      ? {
+          keep,
+          rows: `SELECT rowid FROM ${keep.table}`,
+          sql: inserting(chosen),
+          silent: inserting(chosen, "OR IGNORE "),
+          candidates: candidatesOf(chosen),
+        }
+      : undefined,
+  };
+}
+
+/** New rows that are worked out once, however often they are tried. */
+function keptNewRows(sql: string, count: number) {
+  const table = 'temp."~new"';
+  const names = Array.from({ length: count }, (_, index) => `"~${index}"`).join(", ");
+  return { table, columns: `(${names})`, sql, names };
+}
+
+function insertedRow(
+  t: Translation,
+  table: NewRowTarget,
+  columns: ColumnDefinition[],
+  given: ColumnDefinition[],
+  row: Expression[],
+  number: number,
+): string {
+  if (row.length !== given.length) throw serverError("valueCount", number);
+  const scope = new Scope();
+  scope.target = table.definition;
+  for (const [index, column] of given.entries()) {
+    if (column.generated && row[index].kind !== "default") {
+      throw serverError("generatedColumn", column.name, table.definition.name);
+    }
+  }
+  const value = (column: ColumnDefinition, node?: Expression) => {
+    if (!node || (node.kind === "default" && !node.path)) {
+      return column.autoIncrement
+        ? autoValue(t, table, column, { sql: "NULL", constant: null })
+        : defaultOf(t, column, number, node !== undefined);
+    }
+    if (node.kind === "default") {
+      return defaultOf(t, findColumn(table.definition, node.path!.at(-1)!), number, true);
+    }
+    const piece = expression(t, scope, node);
+    return column.autoIncrement
+      ? autoValue(t, table, column, piece)
+      : stored(t, piece, column, number);
+  };
+  const values = new Map<ColumnDefinition, string>();
+  const isPlain = row.every(({ kind }) => kind === "literal");
+  for (const [index, column] of given.entries()) {
+    const sql = value(column, row[index]);
+    values.set(column, sql);
+    // Values further on may name the columns before them.
+    if (!isPlain && !column.autoIncrement) {
+      const { type } = column;
+      scope.aliases.set(column.name.toLowerCase(), { sql: shown(t, `(${sql})`, type), type });
+    }
+  }
+  const all = columns.map((column) => seen(t, table, column, values.get(column) ?? value(column)));
+  return `(${all.join(", ")})`;
+}
+
+/** Triggers see TIMESTAMPs by the session's clock. */
+const seen = (t: Translation, { passes }: NewRowTarget, { type }: ColumnDefinition, sql: string) =>
+  passes ? shown(t, sql, type) : sql;
+
+/** NULL asks for the next number, and so does 0 unless the SQL mode says otherwise. */
+function autoValue(
+  t: Translation,
+  table: NewRowTarget,
+  column: ColumnDefinition,
+  piece: Piece,
+): string {
+  const { constant } = piece;
+  const given = constant === null ? "NULL" : stored(t, piece, column, 1);
+  const isZero = constant === undefined || (constant !== null && Number(constant) === 0);
+  const value = isZero && !t.around.zeroIsNumber ? `nullif(${given}, 0)` : given;
+  // Triggers may still bring a number.
+  return t.counter && !table.passes ? t.call("next_auto_value", value) : value;
+}
+
+function insertedQuery(
+  t: Translation,
+  table: NewRowTarget,
+  columns: ColumnDefinition[],
+  given: ColumnDefinition[],
+  insert: Insert,
+): string {
+  const query = translateQuery(t, insert.query!);
+  if (query.columns.length !== given.length) throw serverError("valueCount", 1);
+  const names = given.map((_, index) => `"~${index}"`);
+  const values = columns.map((column) => {
+    const index = given.indexOf(column);
+    if (index < 0) {
+      return column.autoIncrement
+        ? autoValue(t, table, column, { sql: "NULL", constant: null })
+        : defaultOf(t, column, 1, false);
+    }
+    const { declared, type } = query.columns[index];
+    const piece: Piece = { sql: names[index], type, declared };
+    return column.autoIncrement ? autoValue(t, table, column, piece) : stored(t, piece, column, 1);
+  });
+  const all = columns.map((column, index) => seen(t, table, column, values[index]));
+  return `SELECT ${all.join(", ")} FROM (WITH "~new"(${names.join(", ")}) AS (${query.sql}) SELECT * FROM "~new") WHERE true`;
+}
