@@ -57,21 +57,23 @@ export class RestHttp {
 
   /** Serves what was published before, also to those who come before the first page. */
   resume(): void {
+    // Where it cannot, the next one who signs in helps.
+    this.resuming = this.serveAgain().catch(() => {});
+  }
+
+  private async serveAgain(): Promise<void> {
     const { target } = this.account;
     if (target.password === undefined) return;
-    const resumed = this.services.leases.use(target, async (session) => {
+    const found = await this.services.leases.use(target, async (session) => {
       const metadata = new RestMetadata(session);
       const { port, version } = await metadata.config();
       const isReady = version === metadataVersion;
       return isReady && (await metadata.list("service")).length > 0 ? { port } : undefined;
     });
-    const served = resumed.then(async (found) => {
-      if (!found) return;
-      await this.launch(Number(found.port ?? firstPort));
-      this.starting = Promise.resolve();
-      this.account.isKept = true;
-    });
-    this.resuming = served.catch(() => {});
+    if (!found) return;
+    await this.launch(Number(found.port ?? firstPort));
+    this.starting = Promise.resolve();
+    this.account.isKept = true;
   }
 
   /** Goes on with a server that has come from elsewhere, as soon as somebody signs in who may do so. */
@@ -135,7 +137,9 @@ export class RestHttp {
   }
 
   /** Resolves once requests are answered. */
-  private launch(port: number): Promise<void> {
+  private async launch(port: number): Promise<void> {
+    // Another one may have taken its place while it was getting ready.
+    if (this.hasEnded) throw new Error("The REST service has ended.");
     const child = spawn(process.execPath, [process.argv[1], restServiceFlag], {
       stdio: ["ignore", "ignore", "inherit", "ipc"],
       serialization: "advanced",
