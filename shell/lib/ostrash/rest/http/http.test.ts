@@ -424,6 +424,47 @@ it("puts many new rows below a document as if each came alone", async () => {
   );
 });
 
+it("keeps rows of all levels with those that they came with", async () => {
+  await root.execute("CREATE TABLE halls (id INT PRIMARY KEY AUTO_INCREMENT, name VARCHAR(9))");
+  await root.execute("CREATE TABLE kinds (code VARCHAR(9) PRIMARY KEY, name VARCHAR(9))");
+  await root.execute(`CREATE TABLE rows_of (id INT PRIMARY KEY AUTO_INCREMENT, hall INT, n INT,
+    kind VARCHAR(9), CONSTRAINT in_hall FOREIGN KEY (hall) REFERENCES halls (id),
+    CONSTRAINT of_kind FOREIGN KEY (kind) REFERENCES kinds (code))`);
+  await root.execute(`CREATE TABLE seats (id INT PRIMARY KEY AUTO_INCREMENT, row_id INT, n INT,
+    CONSTRAINT in_row FOREIGN KEY (row_id) REFERENCES rows_of (id))`);
+  await root.execute("INSERT INTO kinds VALUES ('A', 'cheap'), ('B', 'dear')");
+  const rows = "rows: shop.rows_of @INSERT @UPDATE @DELETE";
+  await offer(
+    "/halls",
+    `shop.halls ${all} { id: id, name: name, ${rows} { id: id, n: n, kind: shop.kinds { code: code, name: name },
+      seats: shop.seats @INSERT @UPDATE @DELETE { n: n } } }`,
+  );
+  const hall = (first: number) => ({
+    name: "Great",
+    rows: Array.from({ length: 30 }, (_, n) => ({
+      n: first + n,
+      kind: n % 3 === 2 ? null : { code: "AB"[n % 3] },
+      ...(n % 7 !== 0 && { seats: Array.from({ length: n % 4 }, (_, seat) => ({ n: seat })) }),
+    })),
+  });
+  const shown = ({ rows }: ReturnType<typeof hall>) =>
+    rows.map(({ kind, n, seats = [] }) => ({
+      n,
+      kind: kind && { ...kind, name: kind.code === "A" ? "cheap" : "dear" },
+      seats,
+    }));
+  for (const first of [0, 100]) {
+    const [, text] = await send("POST", "/shop/halls", JSON.stringify(hall(first)));
+    expect(JSON.parse(text).rows).toMatchObject(shown(hall(first)));
+  }
+  // Nobody could tell whose seats are whose.
+  await root.execute(`CREATE TRIGGER chosen BEFORE INSERT ON rows_of FOR EACH ROW
+    SET NEW.id = IF(NEW.n = 203, 999, NEW.id)`);
+  const [, refusal] = await send("POST", "/shop/halls", JSON.stringify(hall(200)));
+  expect(refusal).toContain("Rows of rows_of cannot be inserted without a key here.");
+  expect(await root.rows("SELECT COUNT(*) FROM halls")).toEqual([[2]]);
+});
+
 it("nests the rows of other tables, and changes them only where that is allowed", async () => {
   await root.execute("CREATE TABLE shop.authors (id INT PRIMARY KEY AUTO_INCREMENT, name TEXT)");
   await root.execute(

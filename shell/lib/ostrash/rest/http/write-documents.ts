@@ -22,7 +22,7 @@ import {
   type MappedTable,
   type Values,
 } from "./mapping";
-import { insertRows, type NewRow, NewRows } from "./new-rows";
+import { type NewRow, NewRows, type WaitingRows } from "./new-rows";
 import { type Document, keyRows, keysPerQuery, readDocuments } from "./read-documents";
 import { Refusal } from "./refusal";
 
@@ -33,6 +33,8 @@ import { Refusal } from "./refusal";
 export class DocumentWriter {
   /** Rows of lists, and whether the document keeps them. They can stand in several lists. */
   private readonly listed = new Map<string, boolean>();
+  /** Rows that new ones name, read for many of them at once. */
+  private readonly named = new Map<MappedTable, Map<string, Document>>();
   private readonly rows: DocumentRows;
 
   constructor(private readonly session: WorkingSession) {
@@ -42,20 +44,24 @@ export class DocumentWriter {
   /** Answers the new row's key. What is given holds over what the document says. */
   async insert(table: MappedTable, document: Document, given: Values = {}): Promise<Values> {
     const row = await this.newRow(table, document, given);
-    const { counted, values } = row;
-    const id = await insertRows(this.session, table, [row]);
-    if (counted) values[counted] = id;
-    const keys = keyColumns(table).map(({ column }) => [column, values[column]]);
-    const key = keys.length > 0 ? { ...given, ...Object.fromEntries(keys) } : {};
-    await this.writeLists(table, document, key);
-    return key;
+    const rows = new NewRows(this.session, table);
+    await rows.add(row);
+    await rows.write();
+    return newKey(table, row, given);
   }
 
   private async newRow(table: MappedTable, document: Document, given: Values): Promise<NewRow> {
     if (!table.allows.insert) throw refused(table, "inserted");
     const values = { ...(await this.ownValues(table, document)), ...given };
     if (table.owner) values[table.owner.column] = ownerId(table.owner);
-    return { values, counted: await this.rows.fillKey(table, values) };
+    const row: NewRow = { values, counted: await this.rows.fillKey(table, values) };
+    const below = await this.rows.referencesOf(table, "below");
+    if (below.some((one) => listIn(document, one) !== undefined)) {
+      const isCounted = row.counted !== undefined;
+      row.addBelow = (others) =>
+        this.writeLists(table, document, newKey(table, row, given), { isCounted, others });
+    }
+    return row;
   }
 
   /** `held` is the document as it is now. What is the same in both is left to the server. */
@@ -66,6 +72,7 @@ export class DocumentWriter {
     held: Document,
     given: Values = {},
   ): Promise<void> {
+    this.named.clear();
     const isChanged = (name: string) =>
       Object.hasOwn(document, name) && !isSame(withoutNullMarks(document[name]), held[name]);
     // The fields of a merged row count together. Where the document names another row, those that are still the
@@ -101,11 +108,12 @@ export class DocumentWriter {
       );
       checkOne(table, count);
     }
-    await this.writeLists(table, document, key, held);
+    await this.writeLists(table, document, key, { held });
   }
 
   async delete(table: MappedTable, keys: Values[]): Promise<void> {
     if (!table.allows.delete) throw refused(table, "deleted");
+    this.named.clear();
     const named = new Set(keys.map((key) => writeJson(key)));
     const count = await this.deleteRows(table, keys);
     if (count > named.size) checkOne(table, count);
@@ -187,14 +195,49 @@ export class DocumentWriter {
       }
       return added;
     }
+    const known = this.named.get(table)?.get(writeJson(key)) ?? (await this.readOne(table, key));
+    const found = isSame(withoutNullMarks(nested), known) && keyValues(table, known, names);
+    if (found) return found;
+    await this.writeKnown(table, key, nested, known);
+    const link = await this.rows.linkOf(table, toItself(names), key);
+    if (!link) throw refused(table, "named without a key");
+    return link;
+  }
+
+  private async readOne(table: MappedTable, key: Values): Promise<Document> {
     const page = { condition: withValues(key, "t."), limit: 2 };
     const rows = await readDocuments(this.session, table, page);
     checkOne(table, rows.length);
     if (rows.length === 0) throw new Refusal(400, `There is no such row in ${table.table}.`);
-    await this.writeKnown(table, key, nested, rows[0].fields);
-    const found = await this.rows.linkOf(table, toItself(names), key);
-    if (!found) throw refused(table, "named without a key");
-    return found;
+    return rows[0].fields;
+  }
+
+  /** Reads at once what the documents of a list name. What is not found here is looked for alone. */
+  private async readNamed(table: MappedTable, documents: Document[]): Promise<void> {
+    for (const reference of await this.rows.referencesOf(table, "above")) {
+      const { keys, table: other } = reference;
+      const names = keys.map(({ to }) => to);
+      const wanted = new Map<string, Values>();
+      for (const document of documents) {
+        const nested = nestedIn(document, reference);
+        const key = nested && keyValues(other, nested, names);
+        if (key) wanted.set(writeJson(key), key);
+      }
+      const all = [...wanted.values()].map((key) => withValues(key, "t."));
+      const known = this.named.get(other) ?? new Map<string, Document>();
+      this.named.set(other, known);
+      for (let start = 0; start < all.length; start += keysPerQuery) {
+        const condition = join("OR", all.slice(start, start + keysPerQuery));
+        const page = { condition, limit: 100_000 };
+        const found = (await readDocuments(this.session, other, page)).map(({ fields }) => fields);
+        const rowNames = found.map((one) => writeJson(keyValues(other, one, names)));
+        for (const [index, name] of rowNames.entries()) {
+          // A key that means several rows is refused where it is used.
+          const isOne = rowNames.indexOf(name) === rowNames.lastIndexOf(name);
+          if (isOne) known.set(name, found[index]);
+        }
+      }
+    }
   }
 
   /** Rows that name the document's. Those that the document doesn't list any more go. */
@@ -202,26 +245,33 @@ export class DocumentWriter {
     table: MappedTable,
     document: Document,
     key: Values,
-    held?: Document,
+    { held, isCounted, others }: { held?: Document; isCounted?: boolean; others?: WaitingRows },
   ): Promise<void> {
     for (const reference of await this.rows.referencesOf(table, "below")) {
       const list = listIn(document, reference);
       if (list === undefined) continue;
-      const link = await this.rows.linkOf(table, reference, key);
-      const before = held && !reference.isMerged ? listIn(held, reference) : undefined;
-      if (link) await this.writeList(reference, list, link, before);
+      // Nothing can name a number yet that the server has just given.
+      const fresh = isCounted ? linkIn(key, reference) : undefined;
+      const link = fresh ?? (await this.rows.linkOf(table, reference, key));
+      const shown = held && !reference.isMerged ? listIn(held, reference) : undefined;
+      const before = fresh ? [] : shown;
+      if (link) await this.writeList(reference, list, link, before, others);
       else if (!list.every((one) => reference.isMerged && isEmpty(one))) {
         throw refused(reference.table, "inserted without a key");
       }
     }
   }
 
-  /** `before` is the list as it was before anything of the document was written. */
+  /**
+   * `before` is the list as it was before anything of the document was written. New rows are left to `others`,
+   * where there are some.
+   */
   private async writeList(
     { isMerged, isUnique, table }: MappedReference,
     list: Document[],
     link: Values,
     before?: Document[],
+    others?: WaitingRows,
   ): Promise<void> {
     // Part of a row's key can be that of the row around it, which the document need not repeat.
     const keyNames = keyColumns(table).flatMap(({ column }) =>
@@ -268,13 +318,14 @@ export class DocumentWriter {
     const goneKeys = [...gone.values()].map((fields) => keyOf(fields) as Values);
     for (const key of goneKeys) await this.list(table, key, false);
     if (goneKeys.length > 0) await this.delete(table, goneKeys);
-    const rows = new NewRows(this.session, table);
-    const below = await this.rows.referencesOf(table, "below");
+    const rows = others?.get(table) ?? new NewRows(this.session, table);
+    others?.set(table, rows);
     const canWait = !leadsTo(table, table);
+    const added = wanted.flatMap(({ known, nested }) => (known ? [] : [nested]));
+    if (canWait && added.length > 1) await this.readNamed(table, added);
     for (const { key, known, nested } of wanted) {
       if (key && !isUnique) await this.list(table, (known && keyOf(known)) ?? key, true);
-      const hasLists = below.some((one) => listIn(nested, one) !== undefined);
-      if (!known && canWait && !hasLists) {
+      if (!known && canWait) {
         await rows.add(await this.newRow(table, nested, link));
         continue;
       }
@@ -282,7 +333,7 @@ export class DocumentWriter {
       if (key && known) await this.writeKnown(table, key, nested, known, link);
       else await this.insert(table, nested, link);
     }
-    await rows.write();
+    if (!others) await rows.write();
   }
 
   /** A row that one list keeps must not go, or come back without what no list shows. */
@@ -311,6 +362,12 @@ export class DocumentWriter {
     checkFixedFields(table, nested, held);
     await this.update(table, key, nested, held, link);
   }
+}
+
+/** None where nothing tells the row from others. */
+function newKey(table: MappedTable, { values }: NewRow, given: Values): Values {
+  const keys = keyColumns(table).map(({ column }) => [column, values[column]]);
+  return keys.length > 0 ? { ...given, ...Object.fromEntries(keys) } : {};
 }
 
 /** The fields that say which row a reference means: the table's own ones, and those of the other row. */
