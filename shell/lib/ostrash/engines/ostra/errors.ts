@@ -132,6 +132,7 @@ const messages = {
     "Explicit or implicit commit is not allowed in stored function or trigger.",
   ],
   answerInTrigger: [1415, "Not allowed to return a result set from a trigger"],
+  answerInFunction: [1415, "Not allowed to return a result set from a function"],
   rowFixed: [1362, "Updating of % row is not allowed in %trigger"],
   divisionByZero: [1365, "Division by 0"],
   noDefault: [1364, "Field '%' doesn't have a default value"],

@@ -197,6 +197,15 @@ export function evaluate(
   nodes: Expression[],
   run: Pick<Run, "sql" | "parameters" | "isStep">,
 ): { value: Value; type?: ColumnType }[] {
+  return session.functions.before(nodes, run, (forms) => workedOut(session, forms, run));
+}
+
+/** The same without a look at the functions that are called. */
+export function workedOut(
+  session: ServerSession,
+  nodes: Expression[],
+  run: Pick<Run, "sql" | "parameters" | "isStep">,
+): { value: Value; type?: ColumnType }[] {
   const { t, made: pieces } = session.steps.translate(
     nodes.length === 1 ? nodes[0] : nodes,
     run,
@@ -216,12 +225,14 @@ export function isTrue(
   node: Expression,
   run: Pick<Run, "sql" | "parameters" | "isStep">,
 ): boolean {
-  const { t, made: sql } = session.steps.translate(node, run, (t) =>
-    condition(t, new Scope(), node),
-  );
-  session.prepare(t);
-  const [value] = session.connection.values(`SELECT (${sql}) IS TRUE`, t.bindings);
-  return value === 1;
+  return session.functions.before([node], run, ([form]) => {
+    const { t, made: sql } = session.steps.translate(form, run, (t) =>
+      condition(t, new Scope(), form),
+    );
+    session.prepare(t);
+    const [value] = session.connection.values(`SELECT (${sql}) IS TRUE`, t.bindings);
+    return value === 1;
+  });
 }
 
 const translators = { insert: translateInsert, update: translateUpdate, delete: translateDelete };

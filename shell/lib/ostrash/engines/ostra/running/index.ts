@@ -11,6 +11,7 @@ import { runAccountStatement, setRole } from "./accounts";
 import { call } from "./call";
 import { evaluate, runChange, runQuery, shortened } from "./data";
 import { changeDocuments, changedView } from "./documents";
+import { functionsFirst } from "./functions-first";
 import { likeOf, requireRights } from "./needs";
 import { planJson, planRows, planStatement, planTree } from "./plan";
 import { alterEvent, alterRoutine, createProgram, dropObjects } from "./programs";
@@ -60,8 +61,12 @@ const change: Runner<"insert" | "update" | "delete"> = upToDate((session, node, 
 
 /** What each kind of statement leads to. */
 const runners: { [K in Kind]: Runner<K> } = {
-  query: upToDate((session, { query }, run) => runQuery(session, shortened(session, query), run)),
-  insert: change,
+  query: functionsFirst(
+    upToDate<"query">((session, { query }, run) =>
+      runQuery(session, shortened(session, query), run),
+    ),
+  ),
+  insert: functionsFirst(change),
   update: change,
   delete: change,
   "create table": upToDate((session, node, run) =>
@@ -194,7 +199,7 @@ export function runStatement(session: ServerSession, node: Statement, run: Run):
   if (session.caller && !inFunctions.has(node.kind)) {
     throw serverError("notSupported", `${node.kind.toUpperCase()} in a function`);
   }
-  if (session.isInTrigger && !inFunctions.has(node.kind)) throw serverError("commitInTrigger");
+  if (session.isAside && !inFunctions.has(node.kind)) throw serverError("commitInTrigger");
   requireRights(session, node);
   (runners[node.kind] as (session: ServerSession, node: Statement, run: Run) => void)(
     session,

@@ -248,12 +248,50 @@ describe("a function", () => {
     client.run(
       "INSERT INTO products (id, name, category, price) VALUES (1, '', 'office', 9) ON DUPLICATE KEY UPDATE stock = 1",
     );
-    expect(client.value("SELECT slow_price(1)")).toBe("24.90");
+    const slow = "SELECT slow_price(id) FROM products WHERE id = 1";
+    expect(client.value(slow)).toBe("24.90");
     client.run("START TRANSACTION");
     client.run("UPDATE products SET price = 5 WHERE id = 1");
     expect(client.value("SELECT price_of(1)")).toBe("5.00");
-    expect(client.error("SELECT slow_price(1)")).toMatch(/^1235/);
+    expect(client.sets("SELECT slow_price(1)")).toMatchObject([
+      { columns: ["slow_price(1)"], rows: [["5.00"]] },
+    ]);
+    expect(client.error(slow)).toMatch(/^1235/);
     client.run("ROLLBACK");
+  });
+
+  it("gives numbers to new rows, and takes them back with the rows", () => {
+    client.run("CREATE TABLE last_number (n INT)");
+    client.run("INSERT INTO last_number VALUES (5)");
+    client.run(`CREATE FUNCTION next_number() RETURNS INT BEGIN
+      UPDATE last_number SET n = n + 1;
+      RETURN (SELECT n FROM last_number);
+    END`);
+    client.run("CREATE TABLE bills (id INT PRIMARY KEY, again INT, price DECIMAL(8,2))");
+    client.run(`CREATE TRIGGER billing BEFORE INSERT ON bills FOR EACH ROW BEGIN
+      IF NEW.again IS NULL OR slow_price(NEW.again) < 0 THEN SET NEW.again = next_number(); END IF;
+      SET NEW.price = CASE NEW.id WHEN 0 THEN 0 ELSE COALESCE(slow_price(NEW.id - 5), 1) END;
+    END`);
+    client.run("INSERT INTO bills (id) VALUES (next_number()), (next_number())");
+    expect(client.error("INSERT INTO bills (id) VALUES (next_number()), (6)")).toMatch(/^1062/);
+    expect(client.rows("SELECT * FROM bills")).toEqual([
+      [6, 8, "24.90"],
+      [7, 9, "59.00"],
+    ]);
+    expect(client.value("SELECT n FROM last_number")).toBe(9);
+  });
+
+  it.each([
+    ["FALSE AND next_number()", 0],
+    ["TRUE OR next_number()", 1],
+    ["NULL AND slow_price(1)", null],
+    ["IF(TRUE, 1, next_number())", 1],
+    ["COALESCE(slow_price(0), 2, next_number())", 2],
+  ])("is not called in vain by %s", (sql, value) => {
+    const count = () => client.value("SELECT n FROM last_number");
+    const before = count();
+    expect(client.value(`SELECT ${sql}`)).toBe(value);
+    expect(count()).toBe(before);
   });
 });
 

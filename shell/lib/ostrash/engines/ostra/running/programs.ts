@@ -1,6 +1,7 @@
 import type { EngineError } from "../../engine";
 import { serverError } from "../errors";
 import { accountFrom, accountId } from "../reading/accounts";
+import { mentionsOf } from "../reading/mentions";
 import { type CreateProgram, type EventBounds, readProgramStatement } from "../reading/programs";
 import type { StatementOf } from "../reading/statement";
 import type { Expression, ObjectName } from "../reading/syntax";
@@ -66,7 +67,9 @@ export function createProgram(session: ServerSession, node: CreateProgram, run: 
     // Programs in other languages are none of ours.
     if (!isRoutine || node.definition.language === "SQL") {
       const isFunction = isRoutine && node.definition.type === "FUNCTION";
-      checkJumps(session.parse(body, readProgramStatement), isFunction);
+      const program = session.parse(body, readProgramStatement);
+      checkJumps(program, isFunction);
+      if (isFunction && mentionsOf(program).answers) throw serverError("answerInFunction");
     }
   }
   const kind = (

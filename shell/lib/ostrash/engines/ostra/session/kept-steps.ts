@@ -1,5 +1,4 @@
 import { accountId } from "../reading/accounts";
-import { caseSubject } from "../reading/programs";
 import type { SchemaFile } from "../storage/schema-file";
 import type { NotedFiles } from "../storage/schemas";
 import { nameKey } from "../translating/scope";
@@ -79,8 +78,8 @@ export class KeptSteps {
         return around.variable(name);
       },
       local(name) {
-        // Of all variables of programs, this one alone takes any type.
-        if (name === caseSubject) note(() => typeKey(around.local(name)!));
+        // Those that no program has declared can change their types.
+        if (name.startsWith("~")) note(() => typeKey(around.local(name)!));
         return around.local(name);
       },
       valueOf: () => undefined,

@@ -74,6 +74,8 @@ export class ServerSession {
   changeNotes = new ChangeNotes();
   /** Tables of the statements that have set off triggers, which may not change them. */
   private inUse: FoundTable[] = [];
+  /** Whether a trigger or function runs, which can neither end the transaction nor has a time of its own. */
+  isAside = false;
   /** How many handlers wait for errors, after which a program may go on. */
   handlers = 0;
   readonly prepared = new Map<string, string>();
@@ -91,7 +93,7 @@ export class ServerSession {
   depth = 0;
   /** The server was shut down by this session. */
   hasEnded = false;
-  private readonly functions: StoredFunctions;
+  readonly functions: StoredFunctions;
   /** Stored texts as they were last read. */
   private readonly parsed = new WeakMap<StoredText, { read: unknown; result: unknown }>();
   private began = new Date();
@@ -161,15 +163,16 @@ export class ServerSession {
     return this.inUse.length > 0;
   }
 
-  /** Lets a trigger run. It leaves no trace in what the session tells of the statement that uses the tables. */
-  aside(tables: FoundTable[], work: () => void): void {
-    const { autoValues, changeNotes, inUse, variables } = this;
+  /** Lets a trigger or function run. It leaves no trace in what the session tells of the statement that uses the tables. */
+  aside<T>(tables: FoundTable[], work: () => T): T {
+    const { autoValues, changeNotes, inUse, isAside, variables } = this;
     const { foundRows, lastInsertId, rowCount } = variables;
     this.inUse = [...inUse, ...tables];
+    this.isAside = true;
     try {
-      work();
+      return work();
     } finally {
-      Object.assign(this, { autoValues, changeNotes, inUse });
+      Object.assign(this, { autoValues, changeNotes, inUse, isAside });
       Object.assign(variables, { foundRows, lastInsertId, rowCount });
     }
   }
@@ -181,7 +184,7 @@ export class ServerSession {
 
   /** Lets a statement, or the step of a procedure, tell the time at which it begins. */
   beginStep(): void {
-    if (!this.isInTrigger) this.began = new Date(Number(this.settings.get("", "timestamp")) * 1000);
+    if (!this.isAside) this.began = new Date(Number(this.settings.get("", "timestamp")) * 1000);
   }
 
   perform(statement: Statement, run: Run): void {
@@ -453,6 +456,17 @@ export class ServerSession {
     if (host.commit && !this.caller) host.commit(work, isLast && this.depth === 0);
     else work();
   };
+
+  /** Lets all of several steps happen or none, as those of one statement. */
+  asOne<T>(work: () => T): T {
+    this.enterTransaction();
+    if (this.connection.inTransaction) return work();
+    const isReadOnly = this.takeAccess();
+    return this.connection.atomically([], () => {
+      this.readOnlyTransaction = isReadOnly;
+      return work();
+    });
+  }
 
   /** Statements that change definitions end the transaction before them. */
   endTransaction(): void {

@@ -1,20 +1,25 @@
 import type { ResultSink } from "../../engine";
 import { serverError } from "../errors";
 import { type ProgramStatement, readProgramStatement } from "../reading/programs";
-import type { Expression, ObjectName, Value } from "../reading/syntax";
-import { fitted } from "../running/data";
+import type { Expression, FunctionCall, ObjectName, Value } from "../reading/syntax";
+import { evaluate, fitted, isTrue, workedOut } from "../running/data";
 import { checkLanguage, definerOf, Program } from "../running/program";
 import { isSystemSchema } from "../storage/schemas";
-import type { StoredFunction } from "../translating/translation";
+import { isStoredCall } from "../translating/calls";
+import { callsFunction, partedCalls, resultName } from "../translating/certain-calls";
+import { type Local, type StoredFunction, types } from "../translating/translation";
 import type { RoutineDefinition } from "../types/definitions";
 import { fromSqlite, toSqlite } from "./natives";
-import { ServerSession } from "./server-session";
+import { type Run, ServerSession } from "./server-session";
+
+type Answer = ReturnType<typeof evaluate>[number];
 
 const nowhere: ResultSink = { columns() {}, row() {}, end() {} };
 
 /**
- * Functions that users have stored. Most are a single expression, which takes the place of the
- * call. The others run on a connection of their own, since SQLite is busy while it calls them.
+ * Functions that users have stored. Where an expression stands by itself, they run before it, like
+ * procedures. In queries most are a single expression, which takes the place of the call; the others
+ * run on a connection of their own, since SQLite is busy while it calls them.
  */
 export class StoredFunctions {
   private readonly ready = new Map<string, string>();
@@ -33,13 +38,80 @@ export class StoredFunctions {
     if (!found) return undefined;
     const { definition, schema } = found;
     checkLanguage(definition);
-    const { around } = this.session.translation({ sql: "", parameters: [] });
     return {
       schema,
       definition,
-      expression: singleExpression(around.parse(definition.body, readProgramStatement)),
+      expression: singleExpression(this.session.parse(definition.body, readProgramStatement)),
       sql: (caller) => this.register(schema, definition, caller),
     };
+  }
+
+  /** Works out something with expressions in which the functions that they call have answered already. */
+  before<T>(
+    nodes: Expression[],
+    run: Pick<Run, "sql" | "parameters" | "isStep">,
+    work: (nodes: Expression[]) => T,
+  ): T {
+    if (!nodes.some(callsFunction)) return work(nodes);
+    const results = new Map<string, Local>();
+    const forms = nodes.map((node) => {
+      const { first, form } = partedCalls(node);
+      for (const one of first) {
+        const { type = types.text, value } = this.answer(one, run);
+        results.set(resultName(one), { type, value });
+      }
+      return form;
+    });
+    const { variables } = this.session;
+    const { findLocal } = variables;
+    variables.findLocal = (name) => results.get(name) ?? findLocal(name);
+    try {
+      return work(forms);
+    } finally {
+      variables.findLocal = findLocal;
+    }
+  }
+
+  /** What a call answers, or an expression that chooses between several. */
+  private answer(node: Expression, run: Pick<Run, "sql" | "parameters" | "isStep">): Answer {
+    const { session } = this;
+    const answerTo = (one?: Expression): Answer =>
+      one ? evaluate(session, [one], run)[0] : { value: null };
+    if (node.kind === "case") {
+      const branch = node.branches.find(({ when }) => isTrue(session, when, run));
+      return answerTo(branch ? branch.result : node.otherwise);
+    }
+    if (node.kind === "binary") {
+      // The right side has a say only where the left one leaves it to that.
+      const decides = node.operator === "AND" ? 1 : 0;
+      const left = answerTo(node.left).value;
+      const right = left === decides ? left : answerTo(node.right).value;
+      const value =
+        right === decides || (left !== null && right !== null) ? 1 - Number(right) : null;
+      return { value, type: types.flag };
+    }
+    const call = node as FunctionCall;
+    const args = call.arguments;
+    if (!isStoredCall(call)) {
+      if (call.name.toUpperCase() === "IF") {
+        return answerTo(isTrue(session, args[0], run) ? args[1] : args[2]);
+      }
+      return args.reduce<Answer>(
+        (known, one) => (known.value === null ? answerTo(one) : known),
+        answerTo(),
+      );
+    }
+    const found = this.find(call, session.currentSchema);
+    // What is wrong with the call, the translator says.
+    if (found?.definition.parameters.length !== args.length) {
+      return workedOut(session, [node], run)[0];
+    }
+    const { definition, schema } = found;
+    const values = args.map((one) => answerTo(one).value);
+    const value = session.asOne(() =>
+      session.aside([], () => this.runOn(session, schema, definition, values)),
+    );
+    return { value, type: definition.returns };
   }
 
   private lookUp(name: string, routine: string) {
@@ -73,13 +145,16 @@ export class StoredFunctions {
     this.helper ??= new ServerSession(this.session.parts, this.session);
     const { depth, home, rights } = this.session;
     Object.assign(this.helper, { depth, home, rights: user ? rights.of(user) : rights });
-    const program = new Program(
-      this.helper,
-      schema,
-      definition.body,
-      nowhere,
-      definerOf(definition),
-    );
+    return this.runOn(this.helper, schema, definition, args);
+  }
+
+  private runOn(
+    session: ServerSession,
+    schema: string,
+    definition: RoutineDefinition,
+    args: Value[],
+  ): Value {
+    const program = new Program(session, schema, definition.body, nowhere, definerOf(definition));
     for (const [index, { name, type }] of definition.parameters.entries()) {
       program.declare(name, type, args[index]);
     }

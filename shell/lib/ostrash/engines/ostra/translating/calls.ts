@@ -38,6 +38,15 @@ import {
 } from "./translation";
 import { commonType, numberType, textOf } from "./value-types";
 
+/** Whether a call can only mean a function that a user has stored. */
+export function isStoredCall({ name, schema }: FunctionCall): boolean {
+  const key = name.toUpperCase();
+  const isOwn = [specialForms, rowFunctions, userFunctions, readerFunctions].some((table) =>
+    Object.hasOwn(table, key),
+  );
+  return !isOwn || (schema !== undefined && schema.toLowerCase() !== "sys");
+}
+
 /** Calls one of the server's functions, a stored one, or sums up rows. */
 export function callFunction(t: Translation, scope: Scope, node: FunctionCall): Piece {
   const own = node.schema === undefined || node.schema.toLowerCase() === "sys";
