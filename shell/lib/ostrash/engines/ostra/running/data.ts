@@ -132,6 +132,25 @@ export function* readRows(
   }
 }
 
+/** The same for SQL that answers exactly one row, as the steps of programs do again and again. */
+function readRow(
+  { connection }: ServerSession,
+  t: Translation,
+  sql: string,
+  columns: OutputColumn[],
+): unknown[] {
+  try {
+    const row = connection.attempt(undefined, () =>
+      connection.prepare(sql).raw().get(toBindings(t.bindings)),
+    ) as unknown[];
+    return row.map((value, index) =>
+      value === null ? null : valueReader(columns[index].type)(value),
+    );
+  } catch (error) {
+    throw serverFailure(error);
+  }
+}
+
 function fillVariables(
   session: ServerSession,
   targets: Target[],
@@ -216,7 +235,7 @@ export function workedOut(
   }
   session.prepare(t);
   const columns = pieces.map(({ type }, index) => ({ name: String(index), type }));
-  const [row] = readRows(session, t, `SELECT ${pieces.map(({ sql }) => sql).join(", ")}`, columns);
+  const row = readRow(session, t, `SELECT ${pieces.map(({ sql }) => sql).join(", ")}`, columns);
   return row.map((value, index) => ({ value: value as Value, type: columns[index].type }));
 }
 

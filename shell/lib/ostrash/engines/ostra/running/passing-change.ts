@@ -40,6 +40,8 @@ export class PassingChange {
   /** The row as it was and as it becomes. Triggers know their columns as variables. */
   private readonly old: Local[];
   private readonly fresh: Local[];
+  /** The columns of a new row, with the names under which their values are bound. */
+  private readonly added: { column: ColumnDefinition; local: Local; name: string }[];
   private readonly programs = new Map<Moment, Program[]>();
   private readonly passing: PassingRows;
   private readonly used: FoundTable[];
@@ -73,6 +75,10 @@ export class PassingChange {
     const isLenient = this.passing.ignore;
     this.old = columns.map(({ type }) => ({ type, value: null }));
     this.fresh = columns.map(({ type }) => ({ type, value: null, isLenient }));
+    this.added = columns
+      .map((column, index) => ({ column, local: this.fresh[index] }))
+      .filter(({ column }) => !column.generated)
+      .map((one, index) => ({ ...one, name: `value${index}` }));
     const values = columns.map(({ name, type }) => shown(t, quoteName(name), type));
     this.adding = { table, candidates, sql: passing!.adding ?? "" };
     const isRow = `WHERE ${this.passing.id} = $row`;
@@ -122,10 +128,10 @@ export class PassingChange {
   private add(given: Value[]): void {
     const { counted, fresh, session } = this;
     const { autoValues, changeNotes } = session;
-    let place = 0;
-    for (const [index, { generated }] of this.columns.entries()) {
-      fresh[index].value = generated ? null : given[place++];
-    }
+    for (const local of fresh) local.value = null;
+    this.added.forEach(({ local }, index) => {
+      local.value = given[index];
+    });
     const number: Local | undefined = fresh[counted];
     const isOpen = number?.value === null;
     // A number that is still to be given looks like 0.
@@ -135,10 +141,7 @@ export class PassingChange {
     const asksForNumber = isZero || number?.value === null;
     if (number) number.value = autoValues!.next(asksForNumber ? null : number.value);
     const bindings: Record<string, Value> = {};
-    place = 0;
-    for (const [index, column] of this.columns.entries()) {
-      if (!column.generated) bindings[`value${place++}`] = this.filled(column, fresh[index]);
-    }
+    for (const { column, local, name } of this.added) bindings[name] = this.filled(column, local);
     for (;;) {
       changeNotes.met = null;
       const result = this.write(this.adding, bindings);

@@ -34,7 +34,8 @@ export function changeRows(
   t: Translation,
 ): number {
   const { changeNotes, connection, warnings } = session;
-  const changeAll = () => connection.change(change, t.bindings).changes;
+  const changeAll = (isTrial = false) =>
+    connection.change(isTrial ? { ...change, isTrial } : change, t.bindings).changes;
   if (!change.byRow) return changeAll();
   const { candidates, keep, rows, sql, silent } = change.byRow;
   const isInTurn = mustTakeTurns(connection, change.byRow, t);
@@ -42,7 +43,7 @@ export function changeRows(
     if (!silent) return changeAll();
     const takeBack = traceOf(session);
     try {
-      return changeAll();
+      return changeAll(true);
     } catch (error) {
       if (!isIgnorable(error)) throw error;
       takeBack();
@@ -54,9 +55,9 @@ export function changeRows(
   const bindings = Object.fromEntries(
     Object.entries(t.bindings).filter(([name]) => sql.includes(`$${name}`)),
   );
-  const run = (sql: string, numbers: Value[]) =>
+  const run = (sql: string, numbers: Value[], isTrial = false) =>
     connection.change(
-      { ...change, sql, candidates: numbers.length === 1 ? candidates : undefined },
+      { ...change, sql, candidates, isTrial },
       { ...bindings, rows: formatJson(numbers as Json[]) },
     ).changes;
   const changeOrWarn = (numbers: Value[]): number => {
@@ -66,7 +67,7 @@ export function changeRows(
     const { updated } = changeNotes;
     const takeBack = traceOf(session);
     try {
-      const changes = run(isSilent ? silent! : sql, numbers);
+      const changes = run(isSilent ? silent! : sql, numbers, isSilent || !isSingle);
       if (changes === 0) changeNotes.updated = updated;
       return changes;
     } catch (error) {

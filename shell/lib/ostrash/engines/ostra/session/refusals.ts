@@ -30,6 +30,7 @@ export function refusalOf(
   return {
     table,
     entry(columns) {
+      if (refused.change.isTrial) return "";
       const isWorkedOut = columns.some((name) => findNamed(table.columns, name)?.generated);
       const known = other || isWorkedOut ? undefined : entryOf(connection, refused, columns);
       return known ?? entrySeen(connection, refused, table, columns);
@@ -128,6 +129,7 @@ interface KeyOfTable {
 
 /** Finds out which foreign key has refused a change. */
 export function brokenKeyOf(connection: Connection, refused: Refused): BrokenKey | undefined {
+  if (refused.change.isTrial) return undefined;
   const { schema, definition } = refused.change.table;
   const { own, others } = keysAsked(connection, refused.change);
   const all = [...own, ...others];

@@ -338,6 +338,8 @@ export class ServerSession {
    * the server's own tables filled with the present state.
    */
   prepare(t: Translation): void {
+    // What was in order for a trigger's step is so until the statement ends.
+    if (this.isInTrigger && t.preparedFor === this.statementNumber) return;
     const names = [...t.tables.values()].map(({ table }) => table.schema);
     this.connection.schemas.holding(names, () => this.prepareTables(t));
     this.connection.schemas.check();
@@ -408,10 +410,13 @@ export class ServerSession {
 
   /** Whoever locks tables need not name those that triggers use. */
   private prepareInTrigger(t: Translation): void {
+    t.preparedFor = this.statementNumber;
     for (const { table, written } of t.tables.values()) {
       const { definition, schema } = table;
-      if (isSystemSchema(schema)) this.systemTables.fill(schema, definition.name);
-      else if (written.size > 0) this.requireWritable(schema);
+      if (isSystemSchema(schema)) {
+        this.systemTables.fill(schema, definition.name);
+        t.preparedFor = undefined;
+      } else if (written.size > 0) this.requireWritable(schema);
     }
   }
 

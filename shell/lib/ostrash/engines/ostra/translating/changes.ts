@@ -20,6 +20,8 @@ export interface TranslatedChange {
   byRow?: RowChange;
   /** Set for rows that pass one at a time: `sql` finds their numbers then, or the values of new ones. */
   passing?: PassingRows;
+  /** Its rows are tried by themselves if it is refused, so that nobody asks why it was. */
+  isTrial?: boolean;
   /** Another table that the same statement changes. */
   next?: TranslatedChange;
 }

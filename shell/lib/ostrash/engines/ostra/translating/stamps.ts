@@ -28,9 +28,10 @@ export function kept(t: Translation, sql: string, type: ColumnType): string {
 
 /** The statement's own time as the file keeps it, also in the hour that the clock shows twice. */
 export function stampNow(t: Translation, digits: number): string {
-  return t.isForLater
-    ? t.call("stamp_now", String(digits))
-    : quoteText(cutClock(t.around.stampNow, digits));
+  if (!t.isForLater) return quoteText(cutClock(t.around.stampNow, digits));
+  const now = t.call("stamp_now", String(digits));
+  // SQLite asks once for all rows of a statement, which it cannot do in a table.
+  return t.lasting ? now : `(SELECT ${now})`;
 }
 
 /** Columns whose fixed defaults are TIMESTAMPs, with these on the clock of another zone. */

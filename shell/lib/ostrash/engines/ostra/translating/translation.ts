@@ -144,6 +144,8 @@ export class Translation {
   changes = false;
   /** The step of a program, which runs again with other values of the variables. */
   isKept = false;
+  /** The number of the statement for which its rights and tables were last looked at. */
+  preparedFor?: number;
   private readonly locals = new Map<string, string>();
   private count = 0;
 
