@@ -76,6 +76,17 @@ test("an exported SDK compiles on its own", () => {
   execFileSync("npx", ["--no-install", "tsc", "--ignoreConfig", ...options.split(" "), file]);
 });
 
+test.each([
+  ["http://127.0.0.1", (server: string) => server.replace("http://127.0.0.1", "")],
+  ["http://localhost", (server: string) => server.replace("http://", "@")],
+  ["http:", (server: string) => server.replace("http:", "")],
+])("a password for %s goes to no other server, whatever the path says", async (url, pathTo) => {
+  const service = new sdk.KaloBaseService(url, pathTo(address));
+  const login = { app: "KALO", username: "eve", password: "secret", vendor: "0x31" };
+  expect((await service.authenticate(login)).errorMessage).toContain("is no path of");
+  expect(seen).toEqual([]);
+});
+
 test("a password is proved to the service without travelling", async () => {
   const salt = randomBytes(16);
   const iterations = 4096;

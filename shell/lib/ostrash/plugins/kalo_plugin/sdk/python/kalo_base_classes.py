@@ -12,7 +12,7 @@ from decimal import Decimal
 from time import monotonic
 from typing import Any, AsyncIterator, Awaitable, Callable, Dict, Generic, Iterable, List, Optional, TypeVar, Union
 from urllib.error import HTTPError
-from urllib.parse import quote, urlencode
+from urllib.parse import quote, urlencode, urlsplit
 from urllib.request import HTTPSHandler, Request, build_opener
 
 Document = TypeVar("Document")
@@ -60,9 +60,9 @@ class KaloBaseService:
     _own_vendor = "0x30000000000000000000000000000000"
 
     def __init__(self, base_url: str, auth_path: str, verify_tls_cert: Union[bool, str]) -> None:
-        # Behind the URL, anything else could lead to another server, which would get the password.
-        if not auth_path.startswith("/"):
-            raise ValueError(f'"{auth_path}" is no path of the service.')
+        # Behind some URLs a path leads to another server, which would get the password.
+        if urlsplit(f"{base_url}{auth_path}").netloc != urlsplit(base_url).netloc:
+            raise ValueError(f'"{auth_path}" is no path of {base_url}.')
         self.base_url = base_url
         # In seconds.
         self.default_timeout = 8.0
