@@ -394,7 +394,11 @@ export class CodeEditor extends ComponentBase<CodeEditorProperties> {
       contexts.onChange();
     }
     // Only now: the scroll position counts the heights of the zones.
-    if (viewState) component.restoreViewState(viewState);
+    try {
+      if (viewState) component.restoreViewState(viewState);
+    } catch {
+      // Out of a file, it may be damaged: then the text is shown from its beginning.
+    }
   }
 
   /** The component and the blocks forget each other, and the owner's state keeps the place. */

@@ -38,7 +38,8 @@ it.each<[what: string, told: string, result: object]>([
     { state: { ...block(1), result }, data: [] },
     { state: { ...block(2), result: rest }, data: [] },
   ];
-  const file = { type: "OstraNotebook", content: "SELECT 1;\nSELECT 2;", contexts };
+  const viewState = { cursorState: [null], viewState: 7 };
+  const file = { type: "OstraNotebook", content: "SELECT 1;\nSELECT 2;", contexts, viewState };
   const notebook = new NotebookDocument(documentPlace(connection, JSON.stringify(file)));
   const toolbar = { navigation: [], execution: [], editor: [], auxiliary: [] };
   const { unmount } = await render(

@@ -74,7 +74,7 @@ export function readNotebook(text: string): NotebookFile {
     throw new Error("The notebook file is not valid JSON.");
   }
   if (!isNotebook(file)) throw new Error("Invalid notebook content");
-  return { ...emptyNotebook, ...file, viewState: soundViewState(file.viewState) };
+  return { ...emptyNotebook, ...file };
 }
 
 type Fields<Record> = { [Name in keyof Record]?: unknown };
@@ -154,13 +154,4 @@ function isColumn(value: unknown): boolean {
   if (!isRecord(value)) return false;
   const { dataType, field, title } = value as Record<string, unknown>;
   return isText(title) && isText(field) && isRecord(dataType);
-}
-
-/** The editor component takes what it has given, and fails with anything else. */
-function soundViewState(viewState: unknown): editor.ICodeEditorViewState | null {
-  if (!isRecord(viewState)) return null;
-  const { cursorState, viewState: place } = viewState as Record<string, unknown>;
-  return Array.isArray(cursorState) && isRecord(place)
-    ? (viewState as editor.ICodeEditorViewState)
-    : null;
 }
