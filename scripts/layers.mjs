@@ -9,7 +9,7 @@ const ownWindow = "This window has a page of its own, on top of page/app.";
 /** What each folder may use besides itself, and the way out. One that is missing may use nothing. */
 const layers = {
   protocol: ["", "It serves all programs and knows none of them: pass the value in."],
-  windowing: ["", "It knows nothing of ours: pass it in through the options of Shell."],
+  windowing: ["protocol", "It knows none of our windows: pass it in through the options of Shell."],
   src: [
     "protocol windowing",
     "Page and backend are reached by message: share records in protocol/.",

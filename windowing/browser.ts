@@ -1,5 +1,6 @@
 import type { ChildProcess } from "node:child_process";
 import type { Readable, Writable } from "node:stream";
+import { Turns } from "../protocol/turns";
 import { findChromium, handOver, type Launch, startChromium } from "./chromium";
 import { type BrowserEvent, Pipe } from "./pipe";
 import type { Calls, PausedRequest, TargetInfo } from "./protocol";
@@ -19,7 +20,7 @@ export class Browser {
   private readonly sessions = new Map<string, Session>();
   /** Those who wait for a new page. */
   private readonly waiting: ((page: Session) => void)[] = [];
-  private lastOpening: Promise<unknown> = Promise.resolve();
+  private readonly openings = new Turns();
   private readonly pipe: Pipe;
   private running = true;
   private lastWords = "";
@@ -64,9 +65,7 @@ export class Browser {
 
   /** A new window with an empty page. One at a time: the pages tell nothing of who asked. */
   openPage(): Promise<Session> {
-    const opening = this.lastOpening.then(() => this.nextPage());
-    this.lastOpening = opening.catch(() => {});
-    return opening;
+    return this.openings.take(() => this.nextPage());
   }
 
   /** Ends the browser and all its windows unasked. */

@@ -1,3 +1,4 @@
+import { Turns } from "../../protocol/turns";
 import { errorText, RunMode, ui } from "../base";
 import { GuiCommand } from "./command-names";
 import { Cookies } from "./cookies";
@@ -40,7 +41,7 @@ export class WebSession {
 
   private data = emptySession();
   private activeProfile = emptyProfile();
-  private lastChange: Promise<void> = Promise.resolve();
+  private readonly changes = new Turns();
   private readonly cookies = new Cookies();
   private readonly credentials = new CredentialCache();
   private otherWindows?: BroadcastChannel;
@@ -129,7 +130,7 @@ export class WebSession {
    */
   async saveProfile(change?: (profile: ShellProfile) => void): Promise<boolean> {
     try {
-      if (change) await this.inTurn(() => this.changeProfile(change));
+      if (change) await this.changes.take(() => this.changeProfile(change));
       else await this.sendProfile(this.activeProfile);
       void ui.showInformationMessage("Profile updated successfully.");
       return true;
@@ -167,12 +168,6 @@ export class WebSession {
       caseConversionIgnores: profileSections,
     });
     this.otherWindows?.postMessage(profile);
-  }
-
-  private inTurn(work: () => Promise<void>): Promise<void> {
-    const turn = this.lastChange.then(work);
-    this.lastChange = turn.catch(() => {});
-    return turn;
   }
 
   encryptCredentials(credentials: Credentials): Promise<void> {

@@ -1,3 +1,4 @@
+import { Turns } from "../../../protocol/turns";
 import { errorText, quoteIdentifier, ui } from "../../base";
 import type { TarnpoolTable, TarnpoolTask } from "../../messaging/shell/cloud-records";
 import { loadCall } from "../loading/load-statement";
@@ -11,7 +12,7 @@ import type { TarnpoolBackend, TarnpoolState } from "../tarnpool/tarnpool-state"
  * goes after the other: they share a variable of the session.
  */
 export class TableActions {
-  private last: Promise<unknown> = Promise.resolve();
+  private readonly turns = new Turns();
 
   constructor(private readonly state: TarnpoolState) {}
 
@@ -111,7 +112,7 @@ export class TableActions {
     work: () => Promise<Result>,
     failure: string,
   ): Promise<Result | undefined> {
-    const turn = this.last.then(async () => {
+    return this.turns.take(async () => {
       try {
         return await work();
       } catch (error) {
@@ -122,8 +123,6 @@ export class TableActions {
         await this.state.status.refresh();
       }
     });
-    this.last = turn;
-    return turn;
   }
 }
 

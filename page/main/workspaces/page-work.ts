@@ -1,3 +1,4 @@
+import { Turns } from "../../../protocol/turns";
 import { runTask } from "../../app/tasks/tasks";
 import { type End, errorText, QueryType, ui } from "../../base";
 import type { CdmEntry } from "../connections/tree/cdm-entry";
@@ -19,7 +20,7 @@ export class PageWork implements SessionFollower {
   /** Who has signed in at the current REST service, and the code for it. */
   readonly rest: RestSdk;
 
-  private lastTurn: Promise<unknown> = Promise.resolve();
+  private readonly turns = new Turns();
   private lostTransactions = 0;
   /** Objects have come or gone in this turn. */
   private hasNewNames = false;
@@ -74,7 +75,7 @@ export class PageWork implements SessionFollower {
   /** Opens a lost session again, or fails. Never call it within a turn, which would wait for itself. */
   inTurn<Result>(work: () => Promise<Result>, signal?: AbortSignal): Promise<Result> {
     let hasBegun = false;
-    const turn = this.lastTurn.then(async () => {
+    const turn = this.turns.take(async () => {
       signal?.throwIfAborted();
       hasBegun = true;
       await this.provideSession();
@@ -88,7 +89,6 @@ export class PageWork implements SessionFollower {
         this.hasNewNames = false;
       }
     });
-    this.lastTurn = turn.catch(() => {});
     if (!signal) return turn;
     // Who gives up while others run need not wait for them.
     const { promise: left, reject } = Promise.withResolvers<never>();

@@ -1,3 +1,4 @@
+import { Turns } from "../../../../protocol/turns";
 import { ResultDatabase } from "../../../app/results/result-database";
 import { uuid } from "../../../base";
 
@@ -25,9 +26,9 @@ const openDatabase = (name: string, factory?: IDBFactory) => {
 export const textPlaces = {
   newName: () => prefix + uuid(),
 
-  write: (name: string, text: object) => inTurn(() => write(name, text)),
+  write: (name: string, text: object) => turns.take(() => write(name, text)),
 
-  delete: (name: string) => inTurn(() => buckets.delete(name)),
+  delete: (name: string) => turns.take(() => buckets.delete(name)),
 
   /** All texts by their places, with those that older versions have kept in one database. */
   async readAll<Text extends object>(): Promise<Map<string, Text>> {
@@ -50,14 +51,8 @@ export const textPlaces = {
   },
 };
 
-let last: Promise<unknown> = Promise.resolve();
-
 /** A text that is given up while it is being written must not come back. */
-function inTurn(work: () => Promise<void>): Promise<void> {
-  const done = last.then(work);
-  last = done.catch(() => {});
-  return done;
-}
+const turns = new Turns();
 
 const write = (name: string, text: object) =>
   inPlace(name, (database) => database.put(store, text));

@@ -1,3 +1,4 @@
+import { Turns } from "../../../../protocol/turns";
 import type { End } from "../../../base";
 import type { ConnectionPage } from "../../documents/open-document";
 import { type ChatOptions, newConversation } from "./chat-options";
@@ -21,8 +22,7 @@ export class Chat {
   conversation = Symbol();
 
   private readonly listeners = new Set<() => void>();
-  /** Settles with the questions that were asked so far. */
-  private asked: Promise<unknown> = Promise.resolve();
+  private questions = new Turns();
 
   constructor(schemaName?: string) {
     this.options = { schemaName: schemaName || undefined, modelOptions: { modelId: "default" } };
@@ -56,16 +56,15 @@ export class Chat {
     const stopped = new Promise<void>((resolve) => {
       signal.addEventListener("abort", () => resolve());
     });
-    const former = this.asked;
-    const turn = former.then(() => (signal.aborted ? undefined : ask()));
-    const done = Promise.race([turn, stopped]);
-    this.asked = Promise.all([former, done.catch(() => {})]);
-    await done;
+    const turn = this.questions.take(async () => {
+      if (!signal.aborted) await Promise.race([ask(), stopped]);
+    });
+    await Promise.race([turn, stopped]);
   }
 
   begin(options = newConversation(this.options)): void {
     this.conversation = Symbol();
-    this.asked = Promise.resolve();
+    this.questions = new Turns();
     this.change(options);
   }
 

@@ -1,4 +1,5 @@
 import { basename } from "node:path";
+import { Turns } from "../../../../protocol/turns";
 import type { CommandContext } from "../commands/command";
 import { isRestStatement, runRestStatement } from "../commands/rest-sql";
 import { Cancelled, type Request } from "../request";
@@ -31,7 +32,7 @@ export class Console {
   /** In which statements on REST services work, since the server itself knows nothing of them. */
   private rest?: ModuleSession;
   /** A second command waits for the first. */
-  private lastCommand: Promise<unknown> = Promise.resolve();
+  private readonly commands = new Turns();
   private isStopping = false;
   private readonly options = new ConsoleOptions();
   private readonly processes = {
@@ -58,7 +59,7 @@ export class Console {
 
   /** What a command answers comes in replies; failures of the user's code are replies, too. */
   execute(command: string, request: Request): Promise<{ prompt_descriptor: object }> {
-    const done = this.lastCommand.then(async () => {
+    return this.commands.take(async () => {
       this.isStopping = false;
       try {
         await this.run(command.trim(), request);
@@ -67,8 +68,6 @@ export class Console {
       }
       return { prompt_descriptor: this.descriptor };
     });
-    this.lastCommand = done.catch(() => {});
-    return done;
   }
 
   async stop(): Promise<void> {

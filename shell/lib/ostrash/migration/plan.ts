@@ -8,6 +8,7 @@ import {
   type MigrationValues,
   MigrationSubStepStatus as Status,
 } from "../../../../protocol/migration-records";
+import { Turns } from "../../../../protocol/turns";
 import { writeWhole } from "../files";
 
 export const planOrder = [
@@ -66,7 +67,7 @@ export class Plan {
   revision = 0;
   private readonly states = new Map<PlanStepId, MigrationSubStepState>();
   /** Changes wait for the one before. */
-  private queue: Promise<unknown> = Promise.resolve();
+  private readonly turns = new Turns();
 
   constructor(
     private readonly file: string,
@@ -175,7 +176,7 @@ export class Plan {
 
   /** All that it changes is kept, or nothing has changed: a half would leave the page waiting for the rest. */
   private inTurn(work: () => Promise<void>): Promise<void> {
-    const turn = this.queue.then(async () => {
+    return this.turns.take(async () => {
       const { revision } = this;
       const before = this.all();
       try {
@@ -187,8 +188,6 @@ export class Plan {
         throw error;
       }
     });
-    this.queue = turn.catch(() => {});
-    return turn;
   }
 }
 

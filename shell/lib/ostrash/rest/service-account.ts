@@ -1,4 +1,5 @@
 import { basename } from "node:path";
+import { Turns } from "../../../../protocol/turns";
 import type { DatabaseSession, SessionServices, SessionTarget } from "../sessions/database-session";
 import { isAccepted } from "../sessions/is-accepted";
 import { queryRows } from "../sessions/query-rows";
@@ -17,7 +18,7 @@ export class ServiceAccount {
   /** Under which name the password lies in the client's store. */
   private readonly passwordName: string;
   /** Two new passwords at a time would take each other's place. */
-  private turn: Promise<unknown> = Promise.resolve();
+  private readonly turns = new Turns();
 
   constructor(
     dataFolder: string,
@@ -37,12 +38,10 @@ export class ServiceAccount {
 
   /** Sees to it that the service can sign in, with the rights of the given session. */
   keep(metadata: RestMetadata<DatabaseSession>, userId: number): Promise<void> {
-    const kept = this.turn.then(async () => {
+    return this.turns.take(async () => {
       const isKept = await isAccepted(this.target, this.services.sessions);
       if (!isKept) await this.renew(metadata, userId);
     });
-    this.turn = kept.catch(() => {});
-    return kept;
   }
 
   /**

@@ -1,6 +1,7 @@
 import type { ChildProcess } from "node:child_process";
 import type { SessionLine } from "../../../../protocol/backend-lines";
 import { readJson, writeJson } from "../../../../protocol/exact-json";
+import { Turns } from "../../../../protocol/turns";
 import { engines } from "../engines";
 import {
   type ConnectionTarget,
@@ -93,7 +94,7 @@ export class DatabaseSession {
   /** A statement of it has failed or was stopped, so that the rest is not meant any more. */
   private brokenSeries?: string;
   /** Calls wait for the one before, so that a stop meets only the statement that runs. */
-  private queue: Promise<unknown> = Promise.resolve();
+  private readonly turns = new Turns();
 
   private constructor(
     readonly target: SessionTarget,
@@ -337,7 +338,7 @@ export class DatabaseSession {
   }
 
   private inTurn<Result>(work: () => Promise<Result>): Promise<Result> {
-    const turn = this.queue.then(async () => {
+    return this.turns.take(async () => {
       if (this.reopens && !this.isOpen) await this.reopen();
       else if (this.opensForCalls) await this.begin();
       if (!this.opensForCalls) return work();
@@ -347,8 +348,6 @@ export class DatabaseSession {
         await this.send("close", []).catch(() => {});
       }
     });
-    this.queue = turn.catch(() => {});
-    return turn;
   }
 
   private send(name: keyof SessionCalls, args: unknown[], onPacket?: PacketReceiver) {

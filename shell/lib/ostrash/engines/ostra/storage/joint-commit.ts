@@ -13,6 +13,7 @@ import {
 } from "node:fs";
 import { basename, join } from "node:path";
 import Database from "better-sqlite3";
+import { Turns } from "../../../../../../protocol/turns";
 import { isBusy, isFilled, writeWhole } from "../../../files";
 import { serverError } from "../errors";
 
@@ -76,11 +77,11 @@ const markOf = (database: Database.Database, schema = "main") =>
     .pluck()
     .get() ?? "";
 
-let finishing: Promise<void> = Promise.resolve();
+const turns = new Turns();
 
 /** Takes back each commit of which only a half has come to a server's files. Nobody was told of it. */
 export function finishCommits(folder: string): Promise<void> {
-  const finish = async () => {
+  return turns.take(async () => {
     if (!existsSync(folder)) return;
     const notes = readdirSync(folder).filter((name) => name.endsWith(noteEnding));
     for (const note of notes) {
@@ -93,9 +94,7 @@ export function finishCommits(folder: string): Promise<void> {
       }
       rmSync(join(folder, note));
     }
-  };
-  finishing = finishing.then(finish, finish);
-  return finishing;
+  });
 }
 
 /** False while somebody still writes to one of the files: it may be the commit itself. */
