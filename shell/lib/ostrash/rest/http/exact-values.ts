@@ -6,3 +6,12 @@ export class Bytes {
     return this.base64;
   }
 }
+
+/** The day of a moment, which the server tells by the zone of its session. */
+export class Day {
+  constructor(readonly moment: string) {}
+
+  toJSON(): string {
+    return this.moment;
+  }
+}

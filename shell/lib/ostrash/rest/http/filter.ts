@@ -1,6 +1,6 @@
 import { quoted } from "../../../../../protocol/quoted-names";
 import { isRecord } from "../../arguments";
-import { Bytes } from "./exact-values";
+import { Bytes, Day } from "./exact-values";
 import { columnValue, holdsNumbers, withoutNullMarks } from "./json-text";
 import type { MappedColumn, MappedTable } from "./mapping";
 import { Refusal } from "./refusal";
@@ -19,9 +19,9 @@ export const isLimiting = ({ sql }: Condition) => sql !== always.sql;
 
 /** A value that is bound to a statement: its mark there, and what stands for it. */
 export function bound(value: unknown): Condition {
-  return value instanceof Bytes
-    ? { sql: "FROM_BASE64(?)", values: [value.base64] }
-    : { sql: "?", values: [value] };
+  if (value instanceof Bytes) return { sql: "FROM_BASE64(?)", values: [value.base64] };
+  if (value instanceof Day) return { sql: "DATE(?)", values: [value.moment] };
+  return { sql: "?", values: [value] };
 }
 
 /** Rows with exactly these values. */

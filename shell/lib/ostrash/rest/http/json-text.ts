@@ -1,6 +1,6 @@
 import { RawJson, readExactly, writeJson } from "../../../../../protocol/exact-json";
-import { formatDate, parseMoment } from "../../engines/ostra/types/temporal";
-import { Bytes } from "./exact-values";
+import { parseMoment } from "../../engines/ostra/types/temporal";
+import { Bytes, Day } from "./exact-values";
 import {
   geometryOf,
   isGeometry,
@@ -84,19 +84,19 @@ export function columnValue(value: unknown, datatype: string): unknown {
     throw new Refusal(400, "Bytes must be written in base64.");
   }
   if (typeof plain === "object") return writeJson(plain);
-  return /^(date|datetime|timestamp)\b/.test(datatype) ? localTime(String(plain), datatype) : plain;
+  return /^(date|datetime|timestamp)\b/.test(datatype)
+    ? columnTime(String(plain), datatype)
+    : plain;
 }
 
 const momentWithZone = /^\d{4}-\d\d-\d\dT\d\d:\d\d:\d\d(\.\d+)?(?:Z|[+-]\d\d:\d\d)$/;
 
-/** Programs write a moment with its zone, and columns hold the time on a clock. */
-function localTime(text: string, datatype: string): string {
-  const moment = momentWithZone.test(text) ? parseMoment(text) : null;
+/** Programs write a moment with its zone. The server turns it to that of its session, not of this machine. */
+function columnTime(text: string, datatype: string): unknown {
   // What is no moment is left for the server to refuse.
-  if (!moment) return text;
-  if (datatype === "date") return formatDate(moment);
-  // The server knows the zone of its session, which need not be this machine's.
-  return text.replace("T", " ").replace("Z", "+00:00");
+  if (!momentWithZone.test(text) || !parseMoment(text)) return text;
+  const moment = text.replace("T", " ").replace("Z", "+00:00");
+  return datatype === "date" ? new Day(moment) : moment;
 }
 
 const isBase64 = (text: string) => text.length % 4 === 0 && /^[A-Za-z\d+/]*={0,2}$/.test(text);

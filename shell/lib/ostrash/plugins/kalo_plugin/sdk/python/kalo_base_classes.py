@@ -292,7 +292,8 @@ def _write(value: Any) -> str:
         return "{" + ",".join(f"{json.dumps(str(name))}:{_write(one)}" for name, one in value.items()) + "}"
     if isinstance(value, (list, tuple)):
         return "[" + ",".join(map(_write, value)) + "]"
-    return json.dumps(value)
+    # Dates and times. The service knows the zone that they name.
+    return json.dumps(value.isoformat() if hasattr(value, "isoformat") else value)
 
 
 def _with_null_tests(value: Any, name: str = "") -> Any:
