@@ -46,11 +46,12 @@ function isJson(text: string): boolean {
 /** A column's value as a document holds it. */
 export function documentValue(value: unknown, datatype: string): unknown {
   if (value === null || value === undefined) return null;
-  if (isBoolean(datatype)) return Number(value) !== 0 && value !== "AA==";
-  if (holdsNumbers(datatype)) {
-    // ZEROFILL puts zeros before it. A column can also have got another type since it was published.
+  if (holdsNumbers(datatype) || isBoolean(datatype)) {
+    // ZEROFILL puts zeros before it.
     const digits = String(value).replace(/^0+(?=\d)/, "");
-    return /^-?\d+(\.\d+)?(e[-+]?\d+)?$/i.test(digits) ? new RawJson(digits) : value;
+    // The column has got another type since it was published.
+    if (!/^-?\d+(\.\d+)?(e[-+]?\d+)?$/i.test(digits)) return value;
+    return isBoolean(datatype) ? Number(digits) !== 0 : new RawJson(digits);
   }
   if (/^json/.test(datatype) && typeof value === "string")
     return isJson(value) ? new RawJson(value) : value;
