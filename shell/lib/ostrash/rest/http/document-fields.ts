@@ -2,6 +2,7 @@ import { RawJson, writeJson } from "../../../../../protocol/exact-json";
 import { isRecord } from "../../arguments";
 import { columnValue, isSame, withoutNullMarks } from "./json-text";
 import {
+  addedNames,
   fieldNames,
   type MappedColumn,
   type MappedReference,
@@ -39,6 +40,27 @@ export function checkFixedFields(table: MappedTable, document: Document, held: D
       !isSame(withoutNullMarks(document[name]), held[name]),
   );
   if (fixed) throw new Refusal(400, `The field "${fixed.name}" cannot be updated.`);
+}
+
+/** The new values of a row's own columns, where nothing else of its document differs from what it was. */
+export function plainChanges(
+  { columns, owner, references }: MappedTable,
+  key: Values,
+  document: Document,
+  held: Document,
+): Values | undefined {
+  const changed = Object.keys(document).filter(
+    (name) => !addedNames.includes(name) && !isSame(withoutNullMarks(document[name]), held[name]),
+  );
+  const own = changed.map((name) => columns.find((one) => one.name === name));
+  const fixed = [...Object.keys(key), owner?.column];
+  const isPlain = own.every((one) => one && !fixed.includes(one.column));
+  if (!isPlain || references.some(({ isMerged }) => isMerged)) return undefined;
+  const entries = (own as MappedColumn[]).map(({ column, datatype, name }) => [
+    column,
+    columnValue(document[name], datatype),
+  ]);
+  return Object.fromEntries(entries);
 }
 
 /** The values of these columns in a document, if it has all of them. */

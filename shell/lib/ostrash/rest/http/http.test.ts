@@ -394,14 +394,14 @@ it("deletes thousands of rows with those below them", async () => {
   expect(await root.rows(left)).toEqual([[5, 5]]);
 });
 
-it("puts many new rows below a document as if each came alone", async () => {
+it("writes many rows below a document as if each came alone", async () => {
   await root.execute("CREATE TABLE plans (id INT PRIMARY KEY AUTO_INCREMENT)");
   await root.execute(`CREATE TABLE steps (id INT PRIMARY KEY AUTO_INCREMENT, plan INT, n INT UNIQUE,
     t VARCHAR(3) DEFAULT 'no', after INT,
     CONSTRAINT of_plan FOREIGN KEY (plan) REFERENCES plans (id),
     CONSTRAINT after_step FOREIGN KEY (after) REFERENCES steps (n))`);
   const step = "shop.steps @INSERT @UPDATE @DELETE";
-  await offer("/plans", `shop.plans ${all} { id: id, steps: ${step} { n: n, t: t } }`);
+  await offer("/plans", `shop.plans ${all} { id: id, steps: ${step} { id: id, n: n, t: t } }`);
   await offer(
     "/paths",
     `shop.plans ${all} { id: id, steps: ${step} { n: n, stepsAfter: shop.steps { n: n } } }`,
@@ -418,6 +418,32 @@ it("puts many new rows below a document as if each came alone", async () => {
   await add("plans", many);
   const stored = await root.rows("SELECT n, t FROM steps ORDER BY id");
   expect(stored).toEqual(many.map(({ n, t = "no" }: { n: number; t?: string }) => [n, t]));
+
+  const [[plan]] = await root.rows("SELECT MAX(id) FROM plans");
+  const mark = async (markOf: (n: number) => string | null) => {
+    const { steps } = JSON.parse((await send("GET", `/shop/plans/${plan}`))[1]);
+    const marked = steps.map((one: { n: number }) => ({ ...one, t: markOf(one.n) }));
+    return (await send("PUT", `/shop/plans/${plan}`, JSON.stringify({ steps: marked })))[0];
+  };
+  expect(await mark((n) => (n < 3 ? null : `${n % 10}`))).toBe(200);
+  expect(await root.rows("SELECT COUNT(*) FROM steps WHERE t = n % 10")).toEqual([[5997]]);
+  expect(await mark((n) => (n === 7 ? "long" : "y"))).toBe(400);
+  // Each step makes room for the one before it.
+  await root.execute(
+    "CREATE TABLE places (id INT PRIMARY KEY, plan INT, n INT UNIQUE, CONSTRAINT p FOREIGN KEY (plan) REFERENCES plans (id))",
+  );
+  await root.execute(`INSERT INTO places VALUES (1, ${plan}, 1), (2, ${plan}, 2), (3, ${plan}, 3)`);
+  await offer(
+    "/moves",
+    `shop.plans ${all} { id: id, places: shop.places @UPDATE { id: id, n: n } }`,
+  );
+  const places = [3, 2, 1].map((id) => ({ id, n: id + 1 }));
+  await send("PUT", `/shop/moves/${plan}`, JSON.stringify({ places }));
+  expect(await root.rows("SELECT id, n FROM places")).toEqual([
+    [1, 2],
+    [2, 3],
+    [3, 4],
+  ]);
   // A row may name one that came just before it.
   expect(await add("paths", [{ n: 7000 }, { n: 7001, stepsAfter: { n: 7000 } }])).toContain(
     '{"n":7001,"stepsAfter":{"n":7000}}',

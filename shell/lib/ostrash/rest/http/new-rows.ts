@@ -4,6 +4,7 @@ import type { WorkingSession } from "../../sessions/working-session";
 import { refused } from "./document-rows";
 import { bound } from "./filter";
 import type { MappedTable, Values } from "./mapping";
+import { RowBatch } from "./row-batch";
 
 export interface NewRow {
   values: Values;
@@ -16,46 +17,28 @@ export interface NewRow {
 /** By the table as it is mapped. */
 export type WaitingRows = Map<MappedTable, NewRows>;
 
-/** So many values go into one statement. */
-const valuesPerStatement = 5000;
-
-/** Such an error tells which row of the statement it was. Of a single row, it says what it would of any. */
-const dependsOnPlace = /^Duplicate entry| at row \d+$/;
-
-/** Puts rows into a table in the order in which they come, many at once where their columns are the same. */
-export class NewRows {
-  private waiting: NewRow[] = [];
-
+/** Puts rows into a table, then what belongs to them. */
+export class NewRows extends RowBatch<NewRow> {
   constructor(
     private readonly session: WorkingSession,
     private readonly table: MappedTable,
-  ) {}
-
-  async add(row: NewRow): Promise<void> {
-    const formOf = ({ counted, values }: NewRow) => String([counted, ...Object.keys(values)]);
-    const [first = row] = this.waiting;
-    const count = (this.waiting.length + 1) * Object.keys(row.values).length;
-    if (count > valuesPerStatement || formOf(first) !== formOf(row)) await this.write();
-    this.waiting.push(row);
+  ) {
+    super(5000);
   }
 
-  /** Writes those that wait, then what belongs to them. */
-  async write(): Promise<void> {
-    const rows = this.waiting;
-    this.waiting = [];
-    if (rows.length === 0) return;
-    try {
-      await this.insert(rows);
-    } catch (error) {
-      if (rows.length === 1 || !dependsOnPlace.test((error as Error).message)) throw error;
-      for (const row of rows) await this.insert([row]);
-    }
+  override async write(): Promise<NewRow[]> {
+    const rows = await super.write();
     const others: WaitingRows = new Map();
     for (const row of rows) await row.addBelow?.(others);
     for (const below of others.values()) await below.write();
+    return rows;
   }
 
-  private async insert(rows: NewRow[]): Promise<void> {
+  protected formOf({ counted, values }: NewRow): unknown[] {
+    return [counted, ...Object.keys(values)];
+  }
+
+  protected async send(rows: NewRow[]): Promise<void> {
     const { session, table } = this;
     const [{ counted, values }] = rows;
     // Otherwise it could be the number of an earlier row.

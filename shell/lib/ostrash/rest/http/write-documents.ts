@@ -2,6 +2,7 @@ import { writeJson } from "../../../../../protocol/exact-json";
 import { quoted } from "../../../../../protocol/quoted-names";
 import { changeRows } from "../../sessions/query-rows";
 import type { WorkingSession } from "../../sessions/working-session";
+import { ChangedRows } from "./changed-rows";
 import {
   checkFixedFields,
   checkKey,
@@ -9,6 +10,7 @@ import {
   keyValues,
   listIn,
   nestedIn,
+  plainChanges,
 } from "./document-fields";
 import { checkOne, DocumentRows, linkIn, refused, toItself } from "./document-rows";
 import { bound, type Condition, join, ownerId, ownRows, withValues } from "./filter";
@@ -323,8 +325,18 @@ export class DocumentWriter {
     const canWait = !leadsTo(table, table);
     const added = wanted.flatMap(({ known, nested }) => (known ? [] : [nested]));
     if (canWait && added.length > 1) await this.readNamed(table, added);
+    const changes = new ChangedRows(this.session, table);
     for (const { key, known, nested } of wanted) {
       if (key && !isUnique) await this.list(table, (known && keyOf(known)) ?? key, true);
+      const values = key && known && plainChanges(table, key, nested, known);
+      if (values) {
+        if (Object.keys(values).length === 0) continue;
+        await rows.write();
+        this.checkUpdate(table, key, nested, known);
+        await changes.add({ key, values });
+        continue;
+      }
+      await changes.write();
       if (!known && canWait) {
         await rows.add(await this.newRow(table, nested, link));
         continue;
@@ -333,6 +345,7 @@ export class DocumentWriter {
       if (key && known) await this.writeKnown(table, key, nested, known, link);
       else await this.insert(table, nested, link);
     }
+    await changes.write();
     if (!others) await rows.write();
   }
 
@@ -357,10 +370,15 @@ export class DocumentWriter {
     link?: Values,
   ): Promise<void> {
     if (isSame(withoutNullMarks(nested), held)) return;
+    this.checkUpdate(table, key, nested, held);
+    await this.update(table, key, nested, held, link);
+  }
+
+  private checkUpdate(table: MappedTable, key: Values, nested: Document, held: Document): void {
     if (!table.allows.update) throw refused(table, "updated");
     checkKey(table, key, nested, held);
     checkFixedFields(table, nested, held);
-    await this.update(table, key, nested, held, link);
+    this.named.clear();
   }
 }
 

@@ -1,0 +1,49 @@
+import { quoted } from "../../../../../protocol/quoted-names";
+import { changeRows } from "../../sessions/query-rows";
+import type { WorkingSession } from "../../sessions/working-session";
+import { checkOne } from "./document-rows";
+import { bound, join, withValues } from "./filter";
+import type { MappedTable, Values } from "./mapping";
+import { RowBatch } from "./row-batch";
+
+export interface ChangedRow {
+  key: Values;
+  /** The new values of columns that are no part of the key. */
+  values: Values;
+}
+
+/** Changes rows of one table, each by its key. */
+export class ChangedRows extends RowBatch<ChangedRow> {
+  constructor(
+    private readonly session: WorkingSession,
+    private readonly table: MappedTable,
+  ) {
+    // Each row is compared with the keys of all.
+    super(400);
+  }
+
+  protected formOf({ key, values }: ChangedRow): unknown[] {
+    return [...Object.keys(key), "=", ...Object.keys(values)];
+  }
+
+  protected async send(rows: ChangedRow[]): Promise<void> {
+    const { schema, table } = this.table;
+    const keys = rows.map(({ key }) => withValues(key));
+    const assignments = Object.keys(rows[0].values).map((name) => {
+      const places = rows.map(({ values }) => bound(values[name]));
+      if (rows.length === 1) return { ...places[0], sql: `${quoted(name)} = ${places[0].sql}` };
+      const cases = places.map(({ sql }, index) => `WHEN ${keys[index].sql} THEN ${sql}`);
+      return {
+        sql: `${quoted(name)} = CASE ${cases.join(" ")} END`,
+        values: places.flatMap(({ values }, index) => [...keys[index].values, ...values]),
+      };
+    });
+    const wanted = join("OR", keys);
+    const count = await changeRows(
+      this.session,
+      `UPDATE ${quoted(schema, table)} SET ${assignments.map(({ sql }) => sql)} WHERE ${wanted.sql}`,
+      [...assignments, wanted].flatMap(({ values }) => values),
+    );
+    if (count > rows.length) checkOne(this.table, count);
+  }
+}

@@ -1,0 +1,35 @@
+/** Such an error tells which row of the statement it was. Of a single row, it says what it would of any. */
+const dependsOnPlace = /^Duplicate entry| at row \d+$/;
+
+/** Writes rows in the order in which they come, many at once as long as their statement has the same form. */
+export abstract class RowBatch<Row> {
+  private waiting: Row[] = [];
+
+  constructor(private readonly valuesPerStatement: number) {}
+
+  /** The names of what is written, in their order. */
+  protected abstract formOf(row: Row): unknown[];
+  protected abstract send(rows: Row[]): Promise<void>;
+
+  async add(row: Row): Promise<void> {
+    const form = this.formOf(row);
+    const [first = row] = this.waiting;
+    const isFull = (this.waiting.length + 1) * form.length > this.valuesPerStatement;
+    if (isFull || String(this.formOf(first)) !== String(form)) await this.write();
+    this.waiting.push(row);
+  }
+
+  /** Writes those that wait, and answers them. */
+  async write(): Promise<Row[]> {
+    const rows = this.waiting;
+    this.waiting = [];
+    if (rows.length === 0) return rows;
+    try {
+      await this.send(rows);
+    } catch (error) {
+      if (rows.length === 1 || !dependsOnPlace.test((error as Error).message)) throw error;
+      for (const row of rows) await this.send([row]);
+    }
+    return rows;
+  }
+}
