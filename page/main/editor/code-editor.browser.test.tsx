@@ -402,6 +402,13 @@ it("maximizes a query's result in a script of its own, and others where they are
     show(sql, repeatable, schema);
     await maximize();
     expect(presentation.maximizedResult).toBe(true);
+    // It goes on to fill the view when that has another size.
+    const zone = document.querySelector(".zoneHost")!;
+    const host = document.querySelector<HTMLElement>(".editorHost")!;
+    for (const height of [300, 500]) {
+      host.parentElement!.style.height = `${height}px`;
+      await expect.poll(() => zone.clientHeight).toBe(height - 36);
+    }
     presentation.show({ maximized: false });
   }
   expect(asked).toHaveBeenCalledTimes(1);

@@ -153,7 +153,10 @@ export class CodeEditor extends ComponentBase<CodeEditorProperties> {
       component.onDidScrollChange(
         ({ scrollLeftChanged }) => scrollLeftChanged && this.placeResults(),
       ),
-      component.onDidLayoutChange(this.placeResults),
+      component.onDidLayoutChange(() => {
+        this.placeResults();
+        for (const zone of this.zones ?? []) zone.fitView();
+      }),
       monaco.editor.registerCommand("explainError", this.explainError),
     ];
     this.lifetime.own(

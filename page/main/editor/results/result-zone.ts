@@ -157,6 +157,11 @@ export class ResultZone extends BlockZone {
     this.updateHeight();
   }
 
+  /** After the editor has got another height. */
+  fitView(): void {
+    if (this.block.presentation.maximizedResult) this.updateHeight();
+  }
+
   startDrag(y: number): void {
     this.dragged = { from: this.zone.heightInPx - margins, y };
   }
