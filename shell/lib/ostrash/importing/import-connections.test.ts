@@ -21,8 +21,9 @@ it("imports each connection once, and completes those it knows", async () => {
   const schema = '<option name="schema">shop</option>';
   expect(await run(shop(schema), shop(schema))).toEqual({ imported: 1, merged: 0, skipped: 1 });
   const tunnel = '<option name="ssh">joe@jump</option>';
-  expect(await run(shop(tunnel), shop(tunnel), shop(""))).toEqual({
-    imported: 1,
+  const bastion = '<option name="ostra-db-system-id">1</option>';
+  expect(await run(shop(tunnel), shop(bastion), shop(tunnel), shop(""))).toEqual({
+    imported: 2,
     merged: 0,
     skipped: 2,
   });
@@ -34,6 +35,7 @@ it("imports each connection once, and completes those it knows", async () => {
     { caption: "File" },
     { caption: "A & B", options: { host: "example.com", schema: "shop" } },
     { caption: "A & B", options: { host: "example.com", ssh: "joe@jump" } },
+    { caption: "A & B", options: { host: "example.com", "ostra-db-system-id": "1" } },
   ]);
   await backend.close();
 });

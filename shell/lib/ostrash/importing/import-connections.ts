@@ -85,13 +85,14 @@ type StoredFields = ConnectionFields & { id: number };
 
 /**
  * Another schema, or none, or another certificate makes another connection to the same place. Through
- * another tunnel, or none, it is another place.
+ * another tunnel or bastion, or none, it is another place.
  */
 function isSameConnection(known: ConnectionFields, { options }: ConnectionFields): boolean {
   const isKept = ([name, value]: [string, unknown]) =>
     known.options[name] === undefined || known.options[name] === value;
   const isEqual = (name: string) => (known.options[name] || "") === (options[name] || "");
-  return ["schema", "ssh"].every(isEqual) && Object.entries(options).every(isKept);
+  const decisive = ["schema", "ssh", "ostra-db-system-id"];
+  return decisive.every(isEqual) && Object.entries(options).every(isKept);
 }
 
 export function connectionOf({ attributes, children }: XmlElement): ConnectionFields {
