@@ -27,7 +27,8 @@ export class MessageQueue {
     if (!this.waiting.length) this.movedAt = performance.now();
     this.waiting.push(message);
     this.waitingLength += message.body.length;
-    void this.advance();
+    // With all that is said in the same moment.
+    queueMicrotask(() => void this.advance());
   }
 
   backlog(): { length: number; idle: number } {

@@ -33,6 +33,11 @@ export class Output {
 
   private write(pieces: (string | Uint8Array)[]): boolean {
     if (most > 0) return this.writeLate(pieces);
+    // What comes together goes together, so that host and page are woken once.
+    if (this.stream.writableCorked === 0) {
+      this.stream.cork();
+      setImmediate(() => this.stream.uncork());
+    }
     let keepsUp = true;
     for (const piece of pieces) keepsUp = this.stream.write(piece);
     return keepsUp;

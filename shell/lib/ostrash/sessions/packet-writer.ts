@@ -27,7 +27,7 @@ export class PacketWriter implements ResultSink {
 
   constructor(
     private readonly packetSize: number,
-    private readonly write: (json: Uint8Array) => void,
+    private readonly write: (json: Uint8Array, hasRows: boolean) => void,
     private readonly throwWhenStopped: () => void,
   ) {}
 
@@ -67,7 +67,7 @@ export class PacketWriter implements ResultSink {
       this.json.add("{");
     }
     this.json.add(`${totals}}`);
-    this.write(this.json.take());
+    this.write(this.json.take(), hasRows);
     this.rowsInPacket = 0;
   }
 

@@ -92,7 +92,11 @@ const calls: SessionCalls = {
     return { info: session.info };
   },
   execute(sql, params, packetSize, forPage) {
-    const write = (json: Uint8Array) => writeFrame(FrameKind.Packet, json);
+    const write = (json: Uint8Array, hasRows: boolean) => {
+      // What follows takes a count along.
+      if (hasRows) writeFrame(FrameKind.Packet, json);
+      else heldBack.push(frameHead(FrameKind.Packet, json.length), Buffer.from(json));
+    };
     const values = params.map((value) => bytesIn(value) ?? value);
     opened().execute(sql, values, new PacketWriter(packetSize, write, stopCheck()), forPage);
     if (session?.hasEnded) calls.close();
@@ -163,12 +167,15 @@ function send(message: SessionMessage): void {
   writeFrame(FrameKind.Message, Buffer.from(writeJson(message)));
 }
 
+/** Frames that go with the next one: each write wakes the backend. */
+let heldBack: Uint8Array[] = [];
+
 /** Waits until the backend has taken everything: that keeps a long result from piling up here. */
 function writeFrame(kind: FrameKind, content: Uint8Array): void {
-  const head = frameHead(kind, content.length);
+  const head = Buffer.concat([...heldBack, frameHead(kind, content.length)]);
+  heldBack = [];
+  const isShort = content.length < 65536;
   try {
-    // Each write wakes the backend.
-    const isShort = content.length < 65536;
     for (const bytes of isShort ? [Buffer.concat([head, content])] : [head, content]) {
       for (let written = 0; written < bytes.length; ) written += writeSync(1, bytes, written);
     }
