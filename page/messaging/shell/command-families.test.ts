@@ -1,6 +1,7 @@
 import { beforeEach, expect, it, vi } from "vitest";
 import { type ConnectionDetails, DBType } from "../../base";
 import { ShellInteractiveInterface } from "../shell-interactive-interface";
+import { ShellPromptHandler } from "../shell-prompt-handler";
 import { ScriptedBackend } from "../testing/scripted-backend";
 import { webSession } from "../web-session";
 import { ShellInterface, ShellInterfaceQuor, ShellInterfaceSqlEditor } from ".";
@@ -120,6 +121,21 @@ it("merges the packets of a result, where a count of 0 sets nothing", async () =
   };
   const result = await editor.execute("select a_b from t");
   expect(result).toEqual({ columns: [{ name: "a_b" }], rows: [[1], [2]], totalRowCount: 2 });
+});
+
+it.each([
+  ["a statement", () => editor.execute("LOAD REST SERVICE FROM 'petshop.sql'")],
+  ["a project", () => editor.kalo.loadProject("/petshop")],
+])("shows what the backend asks while it loads %s", async (_, load) => {
+  const handle = vi.spyOn(ShellPromptHandler, "handleShellPrompt").mockReturnValue(true);
+  const question = { type: "confirm", prompt: "Do you allow that?" };
+  backend.onRequest = () => {
+    backend.reply("PENDING", { result: question });
+    backend.reply("OK", { done: true });
+  };
+  await load();
+  expect(handle.mock.lastCall?.[0]).toEqual(question);
+  handle.mockRestore();
 });
 
 it("forgets a session that does not close in time, so that the next start opens a new one", async () => {

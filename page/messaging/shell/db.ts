@@ -2,6 +2,7 @@ import { isBytes, writeJson } from "../../../protocol/exact-json";
 import { type ConnectionDetails, defaultRowPacketSize, readSetting } from "../../base";
 import type { GuiCommand } from "../command-names";
 import type { DataCallback, Outcome } from "../message-scheduler";
+import type { ShellInteractiveInterface } from "../shell-interactive-interface";
 import {
   action,
   appended,
@@ -136,16 +137,17 @@ export class ShellInterfaceDb extends withCommands(SessionFamily, {
 
   /** Runs a statement that is not the user's. Resolves with nothing when no session is open. */
   executeService(...statement: Statement): Promise<SqlExecutionResult | undefined> {
-    return this.runStatement(execute, ...statement);
+    return this.runStatement(execute, statement);
   }
 
   protected async runStatement(
     command: ReturnType<typeof executeWith>,
-    ...[sql, params = [], requestId, onData, featureId, fromScript, series]: Statement
+    [sql, params = [], requestId, onData, featureId, fromScript, series]: Statement,
+    prompts?: ShellInteractiveInterface,
   ): Promise<SqlExecutionResult | undefined> {
     if (!this.hasSession) return undefined;
     const rowPacketSize = readSetting("sql.rowPacketSize", defaultRowPacketSize);
-    return this.runWith(command, {
+    const values = {
       sql,
       params: params.length > 0 ? params.map(asParameter) : undefined,
       options: {
@@ -156,7 +158,8 @@ export class ShellInterfaceDb extends withCommands(SessionFamily, {
       },
       requestId,
       onData,
-    });
+    };
+    return this.runWith(command, values, prompts);
   }
 }
 
@@ -174,7 +177,7 @@ export type Statement = [
   requestId?: string,
   onData?: DataCallback,
   featureId?: string,
-  /** The user is asked before it reaches a file, and `onData` is given the question. */
+  /** The user is asked before it reaches a file. */
   fromScript?: boolean,
   /** Statements with the same one may be sent while others are under way. Behind a failure, none runs. */
   series?: string,

@@ -163,9 +163,12 @@ export class ShellInterfaceSqlEditor extends withCommands(ShellInterfaceDb, {
     });
   }
 
-  /** Runs a statement of the user. Resolves with nothing when no session is open. */
+  /**
+   * Runs a statement of the user, who may be asked about what it loads. Resolves with nothing when no session
+   * is open.
+   */
   execute(...statement: Statement): Promise<SqlExecutionResult | undefined> {
-    return this.runStatement(execute, ...statement);
+    return this.runStatement(execute, statement, this.interactive);
   }
 
   isPerformanceSchemaAvailable(): Promise<boolean> {

@@ -153,6 +153,18 @@ const hostileFiles: HostileFile[] = [
     isLoaded,
   ],
   [
+    "a dumped service that is loaded in a console",
+    'use "',
+    async (options) => {
+      const sample = { db_connection_id: 1 };
+      const { module_session_id } = await backend.run("gui.shell.start_session", sample);
+      const text = `CREATE REST SERVICE /sent; CREATE REST CONTENT SET /all FROM '${at("home")}'`;
+      const command = `\\sql LOAD REST SERVICE FROM '${write(at("sent/petshop.sql"), text)}'`;
+      return backend.run("gui.shell.execute", { module_session_id, command }, options);
+    },
+    isLoaded,
+  ],
+  [
     "a dumped service that writes where programs begin",
     '.profile"',
     dump(

@@ -37,13 +37,16 @@ export class Request {
     return this.output.pieces([head, ...json, "}\n"]) ? undefined : this.output.drained();
   }
 
-  /** Asks the user. Undefined when the dialog was cancelled. */
-  ask(prompt: Prompt): Promise<string | undefined> {
+  /**
+   * Asks the user. Undefined when the dialog was cancelled. Requests that are made from this one, and answer in
+   * their own way, ask by it all the same.
+   */
+  readonly ask = (prompt: Prompt): Promise<string | undefined> => {
     this.send(prompt);
     return new Promise((resolve) => {
       this.waitingPrompt = resolve;
     });
-  }
+  };
 
   answerPrompt(answer: string | undefined): void {
     const waiting = this.waitingPrompt;

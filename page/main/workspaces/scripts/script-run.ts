@@ -1,7 +1,7 @@
 import { ScriptingApi } from "../../../app";
 import type { CompiledScript } from "../../../app/code-editor/typescript-worker";
-import { errorText, isShellPromptResult, MessageType, type ShellReply } from "../../../base";
-import { type DataCallback, ShellPromptHandler } from "../../../messaging";
+import { errorText, MessageType, type ShellReply } from "../../../base";
+import type { DataCallback } from "../../../messaging";
 import type { SqlExecutionResult } from "../../../messaging/shell/db";
 import { ServiceLanguage } from "../../../parsing/common/service-enums";
 import type { ConnectionPage } from "../../documents/open-document";
@@ -173,13 +173,9 @@ export class ScriptRun {
       const dialect = { language, version, sqlMode: work.sqlMode };
       // Found out while the server works.
       const found = askLanguageWorker("queryType", dialect, { sql });
-      const take: DataCallback = (packet, requestId) => {
-        const { result } = packet;
-        if (isShellPromptResult(result)) {
-          return ShellPromptHandler.handleShellPrompt(result, requestId, backend.interactive);
-        }
+      const take: DataCallback = (packet) => {
         if (onPacket) onPacket(packet);
-        else records.add(result as SqlExecutionResult);
+        else records.add(packet.result as SqlExecutionResult);
         return true;
       };
       const summary = await stoppable(backend, signal, () =>

@@ -44,10 +44,7 @@ export async function runRestStatement(
   // Nothing is done before all of it is understood.
   reader.end();
   // What commands tell of their progress would be taken for rows.
-  const silent: Request = Object.assign(Object.create(request), {
-    send: () => {},
-    ask: request.ask.bind(request),
-  });
+  const silent: Request = Object.assign(Object.create(request), { send: () => {} });
   const place = new Place(session, context, silent);
   // Whoever types a statement means what it names.
   if (isFromScript) await place.allow(reader);
