@@ -110,11 +110,11 @@ export class TooltipProvider extends ComponentBase<TooltipProviderProperties, To
       return;
     }
 
-    // Texts can be long and are looked at only if the pointer rests.
+    // Texts can be long and are looked at only if the pointer rests. By then they may be others.
     this.tooltipTimer = setTimeout(() => {
-      const expand = declared === "expand";
-      // Meanwhile it may tell something else.
-      const tooltip = expand ? this.expandedText(target) : target.dataset.tooltip;
+      const { tooltip: latest } = target.dataset;
+      const expand = latest === "expand";
+      const tooltip = expand ? this.expandedText(target) : latest;
       if (tooltip) {
         this.setState({ target, tooltip, expand, mouse: { x: event.clientX, y: event.clientY } });
       }
