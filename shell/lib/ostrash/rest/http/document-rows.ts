@@ -1,16 +1,20 @@
+import { writeJson } from "../../../../../protocol/exact-json";
 import { quoted } from "../../../../../protocol/quoted-names";
 import { type QueriedRow, queryRows } from "../../sessions/query-rows";
 import type { WorkingSession } from "../../sessions/working-session";
-import { keyValues } from "./document-fields";
+import { keyValues, nestedIn } from "./document-fields";
 import { join, withValues } from "./filter";
 import { keyColumns, type MappedReference, type MappedTable, type Values } from "./mapping";
-import { type Document, keyRows } from "./read-documents";
+import { type Document, keyRows, keysPerQuery, readDocuments } from "./read-documents";
 import { Refusal } from "./refusal";
 
 /** Finds the rows that documents speak of, and how they are bound to each other. */
 export class DocumentRows {
   /** What the catalogue has answered: it stays so while documents are written. */
   private readonly catalogue = new Map<object, Promise<QueriedRow[]>>();
+
+  /** Rows that documents name, as long as nothing changes them. */
+  private readonly known = new Map<MappedTable, Map<string, Document>>();
 
   constructor(private readonly session: WorkingSession) {}
 
@@ -52,6 +56,49 @@ export class DocumentRows {
     );
     checkOne(table, rows.length);
     return rows[0] && linkIn(rows[0], { keys });
+  }
+
+  /** The document of a row that another one names. */
+  async named(table: MappedTable, key: Values): Promise<Document> {
+    const known = this.known.get(table)?.get(writeJson(key));
+    if (known) return known;
+    const page = { condition: withValues(key, "t."), limit: 2 };
+    const rows = await readDocuments(this.session, table, page);
+    checkOne(table, rows.length);
+    if (rows.length === 0) throw new Refusal(400, `There is no such row in ${table.table}.`);
+    return rows[0].fields;
+  }
+
+  /** Reads at once what the new documents of a list name. What is not found so is looked for alone. */
+  async readNamed(table: MappedTable, documents: Document[]): Promise<void> {
+    for (const reference of await this.referencesOf(table, "above")) {
+      const { keys, table: other } = reference;
+      const names = keys.map(({ to }) => to);
+      const wanted = new Map<string, Values>();
+      for (const document of documents) {
+        const nested = nestedIn(document, reference);
+        const key = nested && keyValues(other, nested, names);
+        if (key) wanted.set(writeJson(key), key);
+      }
+      const all = [...wanted.values()].map((key) => withValues(key, "t."));
+      const known = this.known.get(other) ?? new Map<string, Document>();
+      this.known.set(other, known);
+      for (let start = 0; start < all.length; start += keysPerQuery) {
+        const condition = join("OR", all.slice(start, start + keysPerQuery));
+        const found = await readDocuments(this.session, other, { condition, limit: 100_000 });
+        const keyTexts = found.map(({ fields }) => writeJson(keyValues(other, fields, names)));
+        for (const [index, text] of keyTexts.entries()) {
+          // A key that means several rows is refused where it is used.
+          const isOne = keyTexts.indexOf(text) === keyTexts.lastIndexOf(text);
+          if (isOne) known.set(text, found[index].fields);
+        }
+      }
+    }
+  }
+
+  /** Something has been changed. */
+  forgetNamed(): void {
+    this.known.clear();
   }
 
   /** The columns that tell the table's rows from each other, whatever of them a mapping shows. */

@@ -430,16 +430,13 @@ it("writes many rows below a document as if each came alone", async () => {
   expect(await mark((n) => (n === 7 ? "long" : "y"))).toBe(400);
   // Each step makes room for the one before it.
   await root.execute(
-    "CREATE TABLE places (id INT PRIMARY KEY, plan INT, n INT UNIQUE, CONSTRAINT p FOREIGN KEY (plan) REFERENCES plans (id))",
+    "CREATE TABLE turns (id INT PRIMARY KEY, plan INT, n INT UNIQUE, CONSTRAINT p FOREIGN KEY (plan) REFERENCES plans (id))",
   );
-  await root.execute(`INSERT INTO places VALUES (1, ${plan}, 1), (2, ${plan}, 2), (3, ${plan}, 3)`);
-  await offer(
-    "/moves",
-    `shop.plans ${all} { id: id, places: shop.places @UPDATE { id: id, n: n } }`,
-  );
-  const places = [3, 2, 1].map((id) => ({ id, n: id + 1 }));
-  await send("PUT", `/shop/moves/${plan}`, JSON.stringify({ places }));
-  expect(await root.rows("SELECT id, n FROM places")).toEqual([
+  await root.execute(`INSERT INTO turns VALUES (1, ${plan}, 1), (2, ${plan}, 2), (3, ${plan}, 3)`);
+  await offer("/moves", `shop.plans ${all} { id: id, turns: shop.turns @UPDATE { id: id, n: n } }`);
+  const turns = [3, 2, 1].map((id) => ({ id, n: id + 1 }));
+  await send("PUT", `/shop/moves/${plan}`, JSON.stringify({ turns }));
+  expect(await root.rows("SELECT id, n FROM turns")).toEqual([
     [1, 2],
     [2, 3],
     [3, 4],

@@ -13,7 +13,7 @@ import {
   plainChanges,
 } from "./document-fields";
 import { checkOne, DocumentRows, linkIn, refused, toItself } from "./document-rows";
-import { bound, type Condition, join, ownerId, ownRows, withValues } from "./filter";
+import { type Condition, join, ownerId, ownRows, withValues } from "./filter";
 import { columnValue, isSame, withoutNullMarks } from "./json-text";
 import {
   addedNames,
@@ -35,8 +35,6 @@ import { Refusal } from "./refusal";
 export class DocumentWriter {
   /** Rows of lists, and whether the document keeps them. They can stand in several lists. */
   private readonly listed = new Map<string, boolean>();
-  /** Rows that new ones name, read for many of them at once. */
-  private readonly named = new Map<MappedTable, Map<string, Document>>();
   private readonly rows: DocumentRows;
 
   constructor(private readonly session: WorkingSession) {
@@ -74,7 +72,7 @@ export class DocumentWriter {
     held: Document,
     given: Values = {},
   ): Promise<void> {
-    this.named.clear();
+    this.rows.forgetNamed();
     const isChanged = (name: string) =>
       Object.hasOwn(document, name) && !isSame(withoutNullMarks(document[name]), held[name]);
     // The fields of a merged row count together. Where the document names another row, those that are still the
@@ -100,22 +98,16 @@ export class DocumentWriter {
       ([name]) => !Object.hasOwn(key, name) && name !== table.owner?.column,
     );
     if (changed.length > 0) {
-      const places = changed.map(([, value]) => bound(value));
-      const assignments = changed.map(([name], index) => `${quoted(name)} = ${places[index].sql}`);
-      const row = withValues(key);
-      const count = await changeRows(
-        this.session,
-        `UPDATE ${quoted(table.schema, table.table)} SET ${assignments} WHERE ${row.sql}`,
-        [...places, row].flatMap((part) => part.values),
-      );
-      checkOne(table, count);
+      const rows = new ChangedRows(this.session, table);
+      await rows.add({ key, values: Object.fromEntries(changed) });
+      await rows.write();
     }
     await this.writeLists(table, document, key, { held });
   }
 
   async delete(table: MappedTable, keys: Values[]): Promise<void> {
     if (!table.allows.delete) throw refused(table, "deleted");
-    this.named.clear();
+    this.rows.forgetNamed();
     const named = new Set(keys.map((key) => writeJson(key)));
     const count = await this.deleteRows(table, keys);
     if (count > named.size) checkOne(table, count);
@@ -197,49 +189,13 @@ export class DocumentWriter {
       }
       return added;
     }
-    const known = this.named.get(table)?.get(writeJson(key)) ?? (await this.readOne(table, key));
+    const known = await this.rows.named(table, key);
     const found = isSame(withoutNullMarks(nested), known) && keyValues(table, known, names);
     if (found) return found;
     await this.writeKnown(table, key, nested, known);
     const link = await this.rows.linkOf(table, toItself(names), key);
     if (!link) throw refused(table, "named without a key");
     return link;
-  }
-
-  private async readOne(table: MappedTable, key: Values): Promise<Document> {
-    const page = { condition: withValues(key, "t."), limit: 2 };
-    const rows = await readDocuments(this.session, table, page);
-    checkOne(table, rows.length);
-    if (rows.length === 0) throw new Refusal(400, `There is no such row in ${table.table}.`);
-    return rows[0].fields;
-  }
-
-  /** Reads at once what the documents of a list name. What is not found here is looked for alone. */
-  private async readNamed(table: MappedTable, documents: Document[]): Promise<void> {
-    for (const reference of await this.rows.referencesOf(table, "above")) {
-      const { keys, table: other } = reference;
-      const names = keys.map(({ to }) => to);
-      const wanted = new Map<string, Values>();
-      for (const document of documents) {
-        const nested = nestedIn(document, reference);
-        const key = nested && keyValues(other, nested, names);
-        if (key) wanted.set(writeJson(key), key);
-      }
-      const all = [...wanted.values()].map((key) => withValues(key, "t."));
-      const known = this.named.get(other) ?? new Map<string, Document>();
-      this.named.set(other, known);
-      for (let start = 0; start < all.length; start += keysPerQuery) {
-        const condition = join("OR", all.slice(start, start + keysPerQuery));
-        const page = { condition, limit: 100_000 };
-        const found = (await readDocuments(this.session, other, page)).map(({ fields }) => fields);
-        const rowNames = found.map((one) => writeJson(keyValues(other, one, names)));
-        for (const [index, name] of rowNames.entries()) {
-          // A key that means several rows is refused where it is used.
-          const isOne = rowNames.indexOf(name) === rowNames.lastIndexOf(name);
-          if (isOne) known.set(name, found[index]);
-        }
-      }
-    }
   }
 
   /** Rows that name the document's. Those that the document doesn't list any more go. */
@@ -296,7 +252,7 @@ export class DocumentWriter {
       if (isSame(list, held)) return;
       throw refused(table, "changed without a key");
     }
-    const wanted = list.map((nested) => {
+    const wanted: ListedRow[] = list.map((nested) => {
       const key = isKeyless ? undefined : keyOf(nested);
       const name = writeJson(key);
       const known = gone.get(name);
@@ -320,14 +276,26 @@ export class DocumentWriter {
     const goneKeys = [...gone.values()].map((fields) => keyOf(fields) as Values);
     for (const key of goneKeys) await this.list(table, key, false);
     if (goneKeys.length > 0) await this.delete(table, goneKeys);
+    for (const { key, known } of wanted) {
+      if (key && !isUnique) await this.list(table, (known && keyOf(known)) ?? key, true);
+    }
+    await this.writeRows(table, wanted, link, others);
+  }
+
+  /** In their order, since one can take the place that another has left. */
+  private async writeRows(
+    table: MappedTable,
+    wanted: ListedRow[],
+    link: Values,
+    others?: WaitingRows,
+  ): Promise<void> {
     const rows = others?.get(table) ?? new NewRows(this.session, table);
     others?.set(table, rows);
     const canWait = !leadsTo(table, table);
     const added = wanted.flatMap(({ known, nested }) => (known ? [] : [nested]));
-    if (canWait && added.length > 1) await this.readNamed(table, added);
+    if (canWait && added.length > 1) await this.rows.readNamed(table, added);
     const changes = new ChangedRows(this.session, table);
     for (const { key, known, nested } of wanted) {
-      if (key && !isUnique) await this.list(table, (known && keyOf(known)) ?? key, true);
       const values = key && known && plainChanges(table, key, nested, known);
       if (values) {
         if (Object.keys(values).length === 0) continue;
@@ -378,8 +346,15 @@ export class DocumentWriter {
     if (!table.allows.update) throw refused(table, "updated");
     checkKey(table, key, nested, held);
     checkFixedFields(table, nested, held);
-    this.named.clear();
+    this.rows.forgetNamed();
   }
+}
+
+/** A row of a list as a document wants it, and as it is. */
+interface ListedRow {
+  nested: Document;
+  key?: Values;
+  known?: Document;
 }
 
 /** None where nothing tells the row from others. */
