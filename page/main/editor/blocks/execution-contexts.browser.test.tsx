@@ -118,7 +118,9 @@ it("marks what has failed, and no other text that stands there by then", async (
       .getAllDecorations()
       .filter(({ options }) => options.inlineClassName === "executionError")
       .map(({ range }) => model.getValueInRange(range));
-  const [, failing] = await block.getExecutableStatements();
+  const chosen = await block.getExecutableStatements();
+  const failing = { index: 1, line: 2, text: "SELECT a" };
+  expect(chosen).toEqual([{ index: 0, line: 1, text: "SELECT 1" }, failing]);
   edit(model, [1, 1, 1, 1], "SELECT 0;\n");
   edit(model, [3, 10, 3, 10], "\nSELECT 3;");
   await block.splittingDone();

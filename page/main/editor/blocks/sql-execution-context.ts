@@ -37,10 +37,8 @@ export interface StatementText {
   /** Position among the statements of the block, from 0. */
   index: number;
   text: string;
-  /** In the block. */
-  offset: number;
+  /** In the block, from 1. */
   line: number;
-  column: number;
 }
 
 /** A block of SQL, which knows its statements at any time. */
@@ -48,8 +46,11 @@ export class SQLExecutionContext extends ExecutionContext {
   /** What was selected in the block when its run was asked for. */
   selection?: Span;
   private live?: LiveStatements;
-  /** What a run has taken: it reports by the index that they had, and the user types on. */
-  private taken = new Map<number, { statement: Statement; text: string }>();
+  /** As they were when a run took their texts: it reports by index, and the user types on. */
+  private taken: { statements: readonly Statement[]; texts: StatementText[] } = {
+    statements: [],
+    texts: [],
+  };
   private runtimeError?: RuntimeErrorData;
   private runtimeMarks: string[] = [];
 
@@ -182,13 +183,14 @@ export class SQLExecutionContext extends ExecutionContext {
 
   markExecutionError(index: number): void {
     const { live, statements, taken } = this;
-    const { statement, text } = taken.get(index) ?? {};
-    const now = statement ? statements.indexOf(statement) : -1;
-    if (!live || !statement || now < 0) return;
+    const statement = taken.statements[index];
+    const failed = taken.texts.find((each) => each.index === index);
+    const now = statements.indexOf(statement);
+    if (!live || !failed || now < 0) return;
     const start = live.list.startOf(now);
-    const present = this.textOf({ index: now, start, length: statement.length });
+    const [present] = this.textsOf([{ index: now, start, length: statement.length }]);
     // Another text may stand there by now, which has not failed.
-    if (present.text.startsWith(text!)) live.markFailed(statement);
+    if (present.text.startsWith(failed.text)) live.markFailed(statement);
   }
 
   clearExecutionErrors(): void {
@@ -210,19 +212,26 @@ export class SQLExecutionContext extends ExecutionContext {
   }
 
   private take(chosen: ChosenStatement[]): StatementText[] {
-    const texts = chosen.map(this.textOf);
-    const { statements } = this;
-    this.taken = new Map(
-      texts.map(({ index, text }) => [index, { statement: statements[index], text }]),
-    );
+    const texts = this.textsOf(chosen);
+    this.taken = { statements: this.statements.slice(), texts };
     return texts;
   }
 
-  private readonly textOf = ({ index, length, start }: ChosenStatement): StatementText => {
-    const whole = this.read(start, start + length);
-    const text = whole.trimStart();
-    const offset = start + whole.length - text.length;
-    const { column, lineNumber } = this.getPositionAt(offset);
-    return { index, text: text.trimEnd(), offset, line: lineNumber, column };
-  };
+  /** Of statements in their order. One by one, those of a dump would take seconds to read. */
+  private textsOf(chosen: readonly ChosenStatement[]): StatementText[] {
+    const [first] = chosen;
+    const last = chosen.at(-1);
+    if (!first || !last) return [];
+    const all = this.read(first.start, last.start + last.length);
+    let line = this.getPositionAt(first.start).lineNumber;
+    let lineEnd = all.indexOf("\n");
+    return chosen.map(({ index, length, start }) => {
+      const from = start - first.start;
+      const whole = all.slice(from, from + length);
+      const text = whole.trimStart();
+      const begin = from + whole.length - text.length;
+      for (; lineEnd >= 0 && lineEnd < begin; line++) lineEnd = all.indexOf("\n", lineEnd + 1);
+      return { index, text: text.trimEnd(), line };
+    });
+  }
 }
