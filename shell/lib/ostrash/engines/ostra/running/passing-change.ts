@@ -27,29 +27,38 @@ const noAnswer = {
   end() {},
 };
 
-const isSame = (one: Value, other: Value) =>
-  one === other ||
-  (one instanceof Uint8Array && other instanceof Uint8Array && Buffer.compare(one, other) === 0);
+/** A column of the row that is on its way: what it held, and what it gets. Triggers know both as variables. */
+interface Field {
+  column: ColumnDefinition;
+  old: Local;
+  fresh: Local;
+}
+
+const isChanged = ({ fresh: { value }, old }: Field) =>
+  value !== old.value &&
+  !(
+    value instanceof Uint8Array &&
+    old.value instanceof Uint8Array &&
+    Buffer.compare(value, old.value) === 0
+  );
 
 /**
  * Rows that are changed one at a time: each passes the triggers of its table before the next one comes,
  * and those of REPLACE make room for others.
  */
 export class PassingChange {
-  private readonly columns: ColumnDefinition[];
-  /** The row as it was and as it becomes. Triggers know their columns as variables. */
-  private readonly old: Local[];
-  private readonly fresh: Local[];
-  /** The columns of a new row, with the names under which their values are bound. */
-  private readonly added: { column: ColumnDefinition; local: Local; name: string }[];
-  private readonly programs = new Map<Moment, Program[]>();
   private readonly passing: PassingRows;
+  private readonly fields: Field[];
+  /** Those that are no generated columns. */
+  private readonly written: Field[];
+  /** The one whose column counts, and the one that is the row's number in SQLite. */
+  private readonly counted?: Field;
+  private readonly numbered?: Field;
+  /** What `passing.update` finds behind the row. */
+  private readonly assigned: Field[];
+  private readonly times: Field[];
+  private readonly programs = new Map<Moment, Program[]>();
   private readonly used: FoundTable[];
-  /** The places of the column that counts, of the one that is SQLite's number, and of those that are set. */
-  private readonly counted: number;
-  private readonly numbered: number;
-  private readonly assigned: number[];
-  private readonly hasGenerated: boolean;
   private readonly reading: string;
   private readonly adding: TranslatedChange;
   private readonly removing: TranslatedChange;
@@ -62,54 +71,48 @@ export class PassingChange {
     private readonly change: TranslatedChange,
     private readonly t: Translation,
   ) {
-    const { candidates, passing, table } = change;
+    const { candidates, table } = change;
     const { columns } = table.definition;
-    const placeOf = (name?: string) => columns.findIndex((column) => column.name === name);
-    this.passing = passing!;
-    this.used = [...t.tables.values()].map(({ table }) => table);
-    this.columns = columns;
-    this.counted = columns.findIndex(({ autoIncrement }) => autoIncrement);
-    this.numbered = placeOf(rowNumberColumn(table.definition)?.name);
-    this.assigned = passing!.update?.columns.map(placeOf) ?? [];
-    this.hasGenerated = columns.some(({ generated }) => generated);
-    const isLenient = this.passing.ignore;
-    this.old = columns.map(({ type }) => ({ type, value: null }));
-    this.fresh = columns.map(({ type }) => ({ type, value: null, isLenient }));
-    this.added = columns
-      .map((column, index) => ({ column, local: this.fresh[index] }))
-      .filter(({ column }) => !column.generated)
-      .map((one, index) => ({ ...one, name: `value${index}` }));
+    const { adding, id, ignore, update } = change.passing!;
+    this.passing = change.passing!;
+    this.fields = columns.map((column) => ({
+      column,
+      old: { type: column.type, value: null },
+      fresh: { type: column.type, value: null, isLenient: ignore },
+    }));
+    this.written = this.fields.filter(({ column }) => !column.generated);
+    const number = rowNumberColumn(table.definition);
+    const fieldOf = (name: string) => this.fields.find(({ column }) => column.name === name)!;
+    this.counted = this.fields.find(({ column }) => column.autoIncrement);
+    this.numbered = number && fieldOf(number.name);
+    this.assigned = update?.columns.map(fieldOf) ?? [];
+    this.times = update?.times.map(fieldOf) ?? [];
+    this.used = [...t.tables.values()].map((touched) => touched.table);
     const values = columns.map(({ name, type }) => shown(t, quoteName(name), type));
-    this.adding = { table, candidates, sql: passing!.adding ?? "" };
-    const isRow = `WHERE ${this.passing.id} = $row`;
-    this.reading = `SELECT ${values.join(", ")} FROM ${table.sql} ${isRow}`;
-    this.removing = { table, sql: `DELETE FROM ${table.sql} ${isRow}` };
+    this.reading = `SELECT ${values.join(", ")} FROM ${table.sql} WHERE ${id} = $row`;
+    this.adding = { table, candidates, sql: adding ?? "" };
+    this.removing = { table, sql: `DELETE FROM ${table.sql} WHERE ${id} = $row` };
     this.readTriggers();
   }
 
   private readTriggers(): void {
-    const { change, columns, passing, session, t } = this;
-    const { definition, schema } = change.table;
-    const triggers = triggersOf(
-      t,
-      change.table,
-      passing.event,
-      ...(passing.update ? ["UPDATE" as const] : []),
-      ...(passing.replace ? ["DELETE" as const] : []),
-    );
+    const { event, replace, update } = this.passing;
+    const { definition, schema } = this.change.table;
+    const events = [event, ...(update ? ["UPDATE" as const] : [])];
+    if (replace) events.push("DELETE");
+    const triggers = triggersOf(this.t, this.change.table, ...events);
     if (triggers.length === 0) return;
-    const rows = { new: this.fresh, old: this.old };
-    const locals = new Map(
-      Object.entries(rows).flatMap(([row, all]) =>
-        all.map((local, index) => [`${row}.${columns[index].name.toLowerCase()}`, local]),
-      ),
-    );
+    const locals = new Map<string, Local>();
+    for (const { column, fresh, old } of this.fields) {
+      locals.set(`new.${column.name.toLowerCase()}`, fresh);
+      locals.set(`old.${column.name.toLowerCase()}`, old);
+    }
     for (const trigger of triggers) {
-      const { body, definer, event, timing } = trigger;
       // Its columns may have gone since it was made.
-      checkTrigger(session, definition, trigger);
-      const program = new Program(session, schema, body, noAnswer, definer, locals);
-      const moment: Moment = `${timing} ${event}`;
+      checkTrigger(this.session, definition, trigger);
+      const { body, definer, timing } = trigger;
+      const program = new Program(this.session, schema, body, noAnswer, definer, locals);
+      const moment: Moment = `${timing} ${trigger.event}`;
       this.programs.set(moment, [...(this.programs.get(moment) ?? []), program]);
     }
   }
@@ -126,13 +129,10 @@ export class PassingChange {
   }
 
   private add(given: Value[]): void {
-    const { counted, fresh, session } = this;
-    const { autoValues, changeNotes } = session;
-    for (const local of fresh) local.value = null;
-    this.added.forEach(({ local }, index) => {
-      local.value = given[index];
-    });
-    const number: Local | undefined = fresh[counted];
+    const { autoValues, changeNotes } = this.session;
+    for (const { fresh } of this.fields) fresh.value = null;
+    fill(this.written, given);
+    const number = this.counted?.fresh;
     const isOpen = number?.value === null;
     // A number that is still to be given looks like 0.
     if (isOpen) number.value = 0;
@@ -140,8 +140,7 @@ export class PassingChange {
     const isZero = number?.value === 0 && (isOpen || !this.t.around.zeroIsNumber);
     const asksForNumber = isZero || number?.value === null;
     if (number) number.value = autoValues!.next(asksForNumber ? null : number.value);
-    const bindings: Record<string, Value> = {};
-    for (const { column, local, name } of this.added) bindings[name] = this.filled(column, local);
+    const bindings = this.bindingsOf(this.written);
     for (;;) {
       changeNotes.met = null;
       const result = this.write(this.adding, bindings);
@@ -163,48 +162,41 @@ export class PassingChange {
 
   /** With the values of a new row, if that was met by the one that is there. */
   private update(id: Value, added?: Record<string, Value>): void {
-    const { columns, fresh, old } = this;
-    const { sql, times } = this.passing.update!;
+    const { assigned, counted, fields, times, written } = this;
     const bindings = { ...this.t.bindings, ...added, row: id };
-    const [found] = this.session.connection.rows(sql, bindings);
+    const [found] = this.session.connection.rows(this.passing.update!.sql, bindings);
     if (!found) return;
-    for (const [index, local] of old.entries()) {
-      local.value = found[index];
-      fresh[index].value = found[index];
+    for (const [index, { fresh, old }] of fields.entries()) {
+      old.value = found[index];
+      fresh.value = found[index];
     }
-    const set = (places: number[], from = 0) => {
-      for (const [index, place] of places.entries()) {
-        fresh[place].value = found[columns.length + from + index];
-      }
-    };
-    const isDifferent = ({ generated }: ColumnDefinition, index: number) =>
-      !generated && !isSame(fresh[index].value, old[index].value);
-    const end = this.assigned.length - times.length;
-    set(this.assigned.slice(0, end));
-    const isChanged = columns.some(isDifferent);
-    const setTimes = () => set(this.assigned.slice(end), end);
-    if (isChanged) setTimes();
+    fill(assigned, found, fields.length);
+    const setTimes = () => fill(times, found, fields.length + assigned.length);
+    const isAssigned = written.some(isChanged);
+    if (isAssigned) setTimes();
     this.fire("BEFORE UPDATE");
-    if (!isChanged && columns.some(isDifferent)) setTimes();
-    const changed = columns.filter(isDifferent);
+    if (!isAssigned && written.some(isChanged)) setTimes();
+    const changed = written.filter(isChanged);
     if (changed.length > 0) {
       if (!this.store(changed, id)) return;
       this.rowsAffected += added ? 2 : 1;
     }
     if (added) {
-      this.session.changeNotes.noteUpdated(old[this.counted]?.value ?? null, changed.length > 0);
+      this.session.changeNotes.noteUpdated(counted?.old.value ?? null, changed.length > 0);
     }
-    this.fireAfter("AFTER UPDATE", fresh[this.numbered]?.value ?? id);
+    this.fireAfter("AFTER UPDATE", this.numbered?.fresh.value ?? id);
   }
 
   /** Writes the columns that have changed; answers nothing if the row is left out. */
-  private store(changed: ColumnDefinition[], id: Value) {
-    const names = changed.map(({ name }) => name);
+  private store(changed: Field[], id: Value) {
+    const names = changed.map(({ column }) => column.name);
     const key = JSON.stringify(names);
     let storing = this.storing.get(key);
     if (!storing) {
       const { table } = this.change;
-      const values = changed.map(({ type }, index) => kept(this.t, `$value${index}`, type));
+      const values = changed.map(({ column }, index) =>
+        kept(this.t, `$value${index}`, column.type),
+      );
       const sets = names.map((name, index) => `${quoteName(name)} = ${values[index]}`).join(", ");
       storing = {
         table,
@@ -213,16 +205,17 @@ export class PassingChange {
       };
       this.storing.set(key, storing);
     }
-    const bindings: Record<string, Value> = { row: id };
-    for (const [index, column] of changed.entries()) {
-      bindings[`value${index}`] = this.filled(column, this.fresh[this.columns.indexOf(column)]);
-    }
-    return this.write(storing, bindings);
+    return this.write(storing, { ...this.bindingsOf(changed), row: id });
   }
 
   private remove(id: Value): boolean {
-    const isSeen = this.programs.has("BEFORE DELETE") || this.programs.has("AFTER DELETE");
-    if (isSeen && !this.read(this.old, id)) return false;
+    if (this.programs.has("BEFORE DELETE") || this.programs.has("AFTER DELETE")) {
+      const [found] = this.read(id);
+      if (!found) return false;
+      this.fields.forEach(({ old }, index) => {
+        old.value = found[index];
+      });
+    }
     this.fire("BEFORE DELETE");
     const result = this.write(this.removing, { row: id });
     if (!result) return false;
@@ -231,23 +224,24 @@ export class PassingChange {
     return result.changes > 0;
   }
 
-  /** Gives a column that cannot do without a value the one that IGNORE asks for. */
-  private filled({ name, nullable, type }: ColumnDefinition, local: Local): Value {
-    if (local.value === null && !nullable) {
-      const failure = serverError("columnNotNull", name);
-      if (!this.passing.ignore) throw failure;
-      this.session.warnings.add(failure.message, failure.code);
-      local.value = emptyValue(type);
+  private bindingsOf(fields: Field[]): Record<string, Value> {
+    const bindings: Record<string, Value> = {};
+    for (const [index, { column, fresh }] of fields.entries()) {
+      // A column that cannot do without a value gets the one that IGNORE asks for.
+      if (fresh.value === null && !column.nullable) {
+        const failure = serverError("columnNotNull", column.name);
+        if (!this.passing.ignore) throw failure;
+        this.session.warnings.add(failure.message, failure.code);
+        fresh.value = emptyValue(column.type);
+      }
+      bindings[`value${index}`] = fresh.value;
     }
-    return local.value;
+    return bindings;
   }
 
-  /** Fills a row with what is in the file; answers whether there is such a row. */
-  private read(row: Local[], id: Value): boolean {
-    const [found] = this.session.connection.rows(this.reading, { row: id });
-    if (!found) return false;
-    for (const [index, value] of found.entries()) row[index].value = value;
-    return true;
+  /** What is in the file of a row. */
+  private read(id: Value): Value[][] {
+    return this.session.connection.rows(this.reading, { row: id });
   }
 
   /** Answers nothing for a row that is left out. */
@@ -263,10 +257,10 @@ export class PassingChange {
     }
   }
 
-  /** Only the file knows the columns that it works out itself. */
   private fireAfter(moment: Moment, id: Value): void {
     if (!this.programs.has(moment)) return;
-    if (this.hasGenerated) this.read(this.fresh, id);
+    // Only the file knows the columns that it works out itself.
+    if (this.written.length < this.fields.length) fill(this.fields, this.read(id)[0]);
     this.fire(moment);
   }
 
@@ -275,4 +269,9 @@ export class PassingChange {
       this.session.aside(this.used, () => program.run());
     }
   }
+}
+
+/** Gives fields their new values, which begin at some place among others. */
+function fill(fields: Field[], values: Value[], start = 0): void {
+  for (const [index, { fresh }] of fields.entries()) fresh.value = values[start + index];
 }

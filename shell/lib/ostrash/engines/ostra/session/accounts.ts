@@ -160,7 +160,7 @@ export class Accounts {
   }
 
   /** The same, but only to be read. */
-  private known(name: AccountName): Readonly<Account> | undefined {
+  known(name: AccountName): Readonly<Account> | undefined {
     return this.server.lookUp(`account ${described(name)}`, () => this.find(name));
   }
 

@@ -298,8 +298,6 @@ const keyOf = ({ schema }: LockTarget) => schema;
 
 export function toBindings(bindings: Record<string, Value>): Record<string, unknown> {
   const result: Record<string, unknown> = {};
-  for (const [name, value] of Object.entries(bindings)) {
-    result[name] = toSqlite(value);
-  }
+  for (const name of Object.keys(bindings)) result[name] = toSqlite(bindings[name]);
   return result;
 }

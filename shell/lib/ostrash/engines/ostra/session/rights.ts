@@ -66,7 +66,7 @@ export class Rights {
     let rights = this.definers.get(definer);
     if (!rights) {
       const account = accountFrom(definer);
-      if (!sameAccount(account, nobody) && !this.accounts.find(account)) {
+      if (!sameAccount(account, nobody) && !this.accounts.known(account)) {
         throw serverError("unknownDefiner", account.user, account.host);
       }
       rights = new Rights(this.accounts, account);

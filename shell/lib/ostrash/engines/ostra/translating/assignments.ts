@@ -48,7 +48,7 @@ export function newValues(
     .map(({ sql, type }) => shown(t, sql, type))
     .join(", ");
   return {
-    columns: [...values.keys(), ...times.keys()],
+    columns: [...values.keys()],
     times: [...times.keys()],
     sql: `SELECT ${list} FROM ${from}${andSteps(assigned)}`,
   };

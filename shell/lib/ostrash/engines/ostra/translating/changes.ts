@@ -52,7 +52,7 @@ export interface PassingRows {
 /** Finds all that a row holds, and behind it the values that some columns get. */
 export interface NewValues {
   columns: string[];
-  /** The last of these columns tell when the row has changed. */
+  /** Further columns, which tell when the row has changed. */
   times: string[];
   sql: string;
 }
