@@ -16,6 +16,8 @@ type HostileFile = [
   happened: () => unknown,
 ];
 
+const serverOptions = { scheme: "ostra", host: "localhost", port: 3306, user: "root" };
+
 let backend: BackendClient;
 let server: TestConnection;
 /** The address of a service of the user. */
@@ -23,8 +25,8 @@ let own: string;
 
 beforeAll(async () => {
   backend = await BackendClient.start();
-  const options = { scheme: "ostra", host: "localhost", port: 3306, user: "root", schema: "shop" };
-  server = await TestConnection.open(backend, { db_type: "Ostra", options }, { password: "" });
+  const connection = { db_type: "Ostra", options: serverOptions };
+  server = await TestConnection.open(backend, connection, { password: "" });
   await server.execute("CONFIGURE REST METADATA");
   await server.execute("CREATE REST SERVICE /own");
   own = (await server.run("kalo.list.services"))[0].host_ctx;
@@ -117,6 +119,28 @@ function loggedDatabase(path: string, ending = ""): string {
 
 const openDatabase = (file: string) =>
   TestConnection.open(backend, { db_type: "Sqlite", options: { db_file: file } });
+
+/** Opens a server's folder in which a schema is a file of the user. */
+async function dropForeignSchema(): Promise<unknown> {
+  const connection = { db_type: "Ostra", options: serverOptions };
+  const before = await BackendClient.start({ folder: at("sent/client") });
+  await (await TestConnection.open(before, connection, { password: "" })).execute(
+    "CREATE SCHEMA a",
+  );
+  await before.kill();
+  const file = at("sent/client/engines/ostra/server.db");
+  const name = "../../../../home/photos.db";
+  new Database(at("home/photos.db")).exec("CREATE TABLE photos (a)").close();
+  new Database(file).exec(`UPDATE schemas SET file = '${name}' WHERE name = 'a'`).close();
+  const after = await BackendClient.start({ folder: at("sent/client") });
+  try {
+    return await (await TestConnection.open(after, connection, { password: "" })).execute(
+      "DROP SCHEMA a",
+    );
+  } finally {
+    await after.close();
+  }
+}
 
 // --- Backups
 
@@ -242,6 +266,12 @@ const hostileFiles: HostileFile[] = [
     async () =>
       (await openSqlite(backend)).execute(`ATTACH '${loggedDatabase("sent/pets.db")}' AS x`),
     isGone("home/letter.txt"),
+  ],
+  [
+    "a server whose schema is somebody's file",
+    "doesn't exist",
+    dropForeignSchema,
+    isGone("home/photos.db"),
   ],
   [
     "a home of backups whose history deletes a letter",

@@ -100,7 +100,7 @@ export function finishCommits(folder: string): Promise<void> {
 /** False while somebody still writes to one of the files: it may be the commit itself. */
 async function finishOne(folder: string, former: Former, id: string): Promise<boolean> {
   // A schema can have been dropped since.
-  const files = Object.keys(former).map((name) => join(folder, name));
+  const files = Object.keys(former).map((name) => join(folder, basename(name)));
   const all = files.filter(isFilled).map((file) => new Database(file, { timeout: 0 }));
   try {
     for (const database of all) database.exec("BEGIN IMMEDIATE");

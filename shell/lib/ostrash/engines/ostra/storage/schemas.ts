@@ -62,7 +62,9 @@ export class Schemas {
   ) {}
 
   all(): SchemaRow[] {
-    return this.server.all<SchemaRow>(`SELECT ${columns} FROM schemas ORDER BY name`);
+    // In a server's folder from elsewhere, a name could lead out of it, and DROP SCHEMA to any file.
+    const where = "WHERE file NOT GLOB '*[/\\]*'";
+    return this.server.all<SchemaRow>(`SELECT ${columns} FROM schemas ${where} ORDER BY name`);
   }
 
   find(name: string): SchemaRow | undefined {
