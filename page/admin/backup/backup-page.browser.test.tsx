@@ -165,6 +165,19 @@ it("starts the selected job, though others come before it, and none while one ru
   await expect.element(rowOf("Weekly")).toHaveAttribute("aria-selected", "true");
 });
 
+it("says that the backups are away, and shows them once they are back", async () => {
+  const { getSetupState } = answers;
+  answers.getSetupState = () => ({ status: null, needsSetup: true, ostrabackupExists: true });
+  answers.getStatus = () => {
+    throw new Error("The disk is away.");
+  };
+  await show();
+  await expect.element(page.getByText("The disk is away.")).toBeVisible();
+  Object.assign(answers, { getSetupState, getStatus: () => status });
+  await expect.element(button("Start Backup")).toBeVisible();
+  await expect.element(page.getByText("The disk is away.")).not.toBeInTheDocument();
+});
+
 it("drops what was known before a backup was deleted", async () => {
   status = backupStatus({ recentActivity: [activity("one"), activity("two", { size: "7 KB" })] });
   const late = Promise.withResolvers<BackupStatus>();

@@ -236,7 +236,8 @@ export class RavelinBackupPage extends Component<
       this.loadKey = key;
       if (this.isAvailable) void this.load();
     }
-    const home = this.surface === "jobs" ? this.state.configuration.backupHomePath : "";
+    const isNeeded = this.surface === "jobs" || this.state.loadError !== undefined;
+    const home = isNeeded ? this.state.configuration.backupHomePath : "";
     if (home !== (this.polling?.home ?? "")) {
       this.polling?.end();
       this.polling = home ? { home, end: this.startPolling(home) } : undefined;
@@ -261,6 +262,8 @@ export class RavelinBackupPage extends Component<
           home,
         );
         if (!signal.aborted) this.takeSetupState(configuration, setupState);
+        // It tells when the home is only away.
+        if (setupState.needsSetup && home) await ShellInterface.tolm.getStatus(home);
       } else {
         throw new Error("Open a Ostra connection before configuring Ravelin Backup.");
       }
@@ -285,7 +288,10 @@ export class RavelinBackupPage extends Component<
       }
       const { statusNumber } = this;
       const status = await ShellInterface.tolm.getStatus(home).catch(() => undefined);
-      if (status && !signal.aborted && statusNumber === this.statusNumber) this.takeStatus(status);
+      if (!status || signal.aborted || statusNumber !== this.statusNumber) return;
+      if (this.surface === "jobs") this.takeStatus(status);
+      // The disk that it lies on is back.
+      else if (status.configured) await this.load();
     }).end;
   }
 

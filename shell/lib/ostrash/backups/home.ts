@@ -85,6 +85,11 @@ export class BackupHome {
     return true;
   }
 
+  /** False when it has moved, or its disk is away: that can leave an empty folder. */
+  get isThere(): boolean {
+    return existsSync(join(this.path, ownFolder));
+  }
+
   saveServer({ uuid, datadir, basedir, version, edition, account, options }: HomeServer): void {
     const text = JSON.stringify(
       { uuid, datadir, basedir, version, edition, account, options },

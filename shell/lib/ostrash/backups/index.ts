@@ -29,6 +29,14 @@ export class Backups {
     return home.follow({ uuid: this.homes.find(home.path)?.uuid, datadir });
   }
 
+  /** Refuses a home that was set up here and is away, which is not one without backups. */
+  checkThere(home: BackupHome): void {
+    if (home.isThere || !this.homes.find(home.path)) return;
+    throw new Error(
+      `The backups in "${home.path}" cannot be reached. Connect their disk, or choose the directory that they have moved to.`,
+    );
+  }
+
   /** Somebody has signed in: what is scheduled runs while nobody is. */
   async takeOver(session: DatabaseSession): Promise<void> {
     for (const { path, userId } of this.homes.readable()) {

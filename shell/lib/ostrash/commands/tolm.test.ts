@@ -277,3 +277,22 @@ it("ends a backup without the client, and starts one that was due when the clien
   root = await connect();
   expect(await root.rows("select count(*) > 0 from customers")).toEqual([[1]]);
 });
+
+it("tells a home that is away from one that was never set up", async () => {
+  const job = await saveJob();
+  const reason = { message: expect.stringContaining("cannot be reached. Connect their disk") };
+  const away = `${home}.away`;
+  renameSync(home, away);
+  await expect(run("get_status")).rejects.toMatchObject(reason);
+  const start = { profile_uuid: job, backup_mode: "full" };
+  await expect(run("start_profile_execution", start)).rejects.toMatchObject(reason);
+  expect(await run("get_setup_state")).toMatchObject({ needs_setup: true });
+  const elsewhere = { backup_home_path: join(folder, "other") };
+  expect(await run("get_status", elsewhere)).toMatchObject({ configured: false });
+  // A disk that is not mounted leaves its folder.
+  mkdirSync(home);
+  await expect(run("get_status")).rejects.toMatchObject(reason);
+  rmSync(home, { recursive: true });
+  renameSync(away, home);
+  expect(await backUp(job)).toMatchObject({ status: "Completed OK" });
+});

@@ -55,7 +55,9 @@ const atHome = (
   run: (home: BackupHome, args: CommandArguments, context: CommandContext) => unknown,
 ): CommandFamily[string] =>
   command((args, context) => {
-    const home = homeArgument(args);
+    const home = new BackupHome(args.text("backup_home_path"));
+    context.backups.checkThere(home);
+    if (!home.server) throw new Error(`"${home.path}" is not set up for backups.`);
     context.backups.follow(home);
     return run(home, args, context);
   });
@@ -68,7 +70,10 @@ const onEntry = (run: (home: BackupHome, entry: Operation) => unknown) =>
 export const tolm: CommandFamily = {
   get_status: command((args, { backups }) => {
     const home = optionalHome(args);
-    if (home) backups.follow(home);
+    if (home) {
+      backups.checkThere(home);
+      backups.follow(home);
+    }
     return statusOf(home);
   }),
   get_setup_state: connected(setupState),
@@ -165,12 +170,6 @@ export const tolm: CommandFamily = {
 function optionalHome(args: CommandArguments): BackupHome | undefined {
   const path = args.optionalText("backup_home_path")?.trim();
   return path ? new BackupHome(path) : undefined;
-}
-
-function homeArgument(args: CommandArguments): BackupHome {
-  const home = new BackupHome(args.text("backup_home_path"));
-  if (home.server) return home;
-  throw new Error(`"${home.path}" is not set up for backups.`);
 }
 
 function accountOf({ args, context, server }: Connected): BackupAccount {
