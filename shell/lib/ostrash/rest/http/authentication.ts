@@ -1,4 +1,4 @@
-import { RestMetadata } from "../metadata/metadata";
+import { type MetadataRow, RestMetadata } from "../metadata/metadata";
 import { type Answer, redirect } from "./answers";
 import type { Catalog, ServedService } from "./catalog";
 import { completedPage, completionAddress, loginPage } from "./login-page";
@@ -28,7 +28,7 @@ export class Authentication {
       // Whoever would be refused afterwards need not type a password.
       completionAddress(service, query, this.address);
       const app = service.apps.find(({ name }) => name === query.get("app"));
-      return loginPage(app && loginProblem(app));
+      return loginPage(problemOf(app));
     }
     if (method === "GET" && step === "/status") {
       const user = this.logins.userOf(token, service, catalog);
@@ -69,7 +69,7 @@ export class Authentication {
     catalog: Catalog,
   ): Promise<Answer> {
     const app = service.apps.find(({ name }) => name === query.get("app"));
-    const problem = app ? loginProblem(app) : "This service has no such authentication app.";
+    const problem = problemOf(app);
     if (!app || problem) return loginPage(problem);
     try {
       const { accessToken } = await this.work.forRequest((session) =>
@@ -80,9 +80,12 @@ export class Authentication {
       return redirect(address ?? `${completed}?login=success&onCompletionClose=manual`);
     } catch (error) {
       if (error instanceof Refusal && [401, 429].includes(error.status)) {
-        return loginPage(error.message, error.status);
+        return loginPage(error.message, error.status, form.username);
       }
       throw error;
     }
   }
 }
+
+const problemOf = (app?: MetadataRow) =>
+  app ? loginProblem(app) : "This service has no such authentication app.";

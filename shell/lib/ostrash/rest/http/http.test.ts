@@ -1212,13 +1212,13 @@ it("serves files outside of its services, and the index that was named", async (
 });
 
 it("signs users of web apps in with a form, and sends the token to known addresses alone", async () => {
-  const submit = (password: string, target: string) =>
+  const submit = (password: string, target: string, username = "eve") =>
     fetch(
       `${url}/authentication/login?app=KALO&onCompletionRedirect=${encodeURIComponent(target)}`,
       {
         method: "POST",
         redirect: "manual",
-        body: new URLSearchParams({ username: "eve", password }),
+        body: new URLSearchParams({ username, password }),
       },
     );
   const back = "http://localhost:3000/app?authApp=KALO";
@@ -1236,6 +1236,8 @@ it("signs users of web apps in with a form, and sends the token to known address
   expect(await status.json()).toMatchObject({ status: "authorized" });
   const wrong = await submit("Käse 8", back);
   expect([wrong.status, await wrong.text()]).toEqual([401, expect.stringContaining("is wrong.")]);
+  const odd = await submit("", back, '"><b>');
+  expect(await odd.text()).toContain('value="&quot;>&lt;b>"');
   expect((await submit("Käse 7", "https://example.org/")).status).toBe(403);
 
   // Nobody types a password in vain.

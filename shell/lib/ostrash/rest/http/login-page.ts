@@ -13,14 +13,15 @@ const html = (text: string, status = 200) => ({
 });
 
 /** The form for web apps that leave the login to the service. */
-export function loginPage(problem = "", status = problem ? 401 : 200) {
-  const text = readFileSync(join(folder, "login.html"), "utf8");
-  const escaped = problem.replaceAll("&", "&amp;").replaceAll("<", "&lt;");
-  return html(
-    text.replace("<!-- problem -->", () => escaped),
-    status,
-  );
+export function loginPage(problem = "", status = problem ? 401 : 200, user = "") {
+  const text = readFileSync(join(folder, "login.html"), "utf8")
+    .replace("<!-- problem -->", () => escaped(problem))
+    .replace("<!-- user -->", () => escaped(user));
+  return html(text, status);
 }
+
+const escaped = (text: string) =>
+  text.replaceAll("&", "&amp;").replaceAll("<", "&lt;").replaceAll('"', "&quot;");
 
 export function completedPage({ row }: ServedService) {
   const own = row.auth_completed_page_content;
