@@ -63,7 +63,11 @@ export class KeptSteps {
     const { parts, warnings } = session;
     const { schemas } = session.connection;
     const answers: Kept["answers"] = [];
-    const note = (ask: () => unknown) => answers.push({ ask, answer: ask() });
+    // The values of variables are asked for again each time it runs.
+    let isMade = false;
+    const note = (ask: () => unknown) => {
+      if (!isMade) answers.push({ ask, answer: ask() });
+    };
     note(() => session.settings.changes);
     note(() => session.currentSchema);
     const told = warnings.list.length;
@@ -102,6 +106,7 @@ export class KeptSteps {
         }));
         const { state: serverState } = parts.server;
         const { statementNumber: statement } = session;
+        isMade = true;
         this.known.set(node, { t, made, answers, definitions, serverState, statement });
         return { t, made };
       }

@@ -1,5 +1,6 @@
 import type { ResultSink } from "../../engine";
 import { serverError } from "../errors";
+import { mentionsOf } from "../reading/mentions";
 import { type ProgramStatement, readProgramStatement } from "../reading/programs";
 import type { Expression, FunctionCall, ObjectName, Value } from "../reading/syntax";
 import { evaluate, fitted, isTrue, workedOut } from "../running/data";
@@ -108,10 +109,10 @@ export class StoredFunctions {
     }
     const { definition, schema } = found;
     const values = args.map((one) => answerTo(one).value);
-    const value = session.asOne(() =>
-      session.aside([], () => this.runOn(session, schema, definition, values)),
-    );
-    return { value, type: definition.returns };
+    const work = () => session.aside([], () => this.runOn(session, schema, definition, values));
+    const { called, written } = mentionsOf(session.parse(definition.body, readProgramStatement));
+    const isChange = called.length + written.length > 0;
+    return { value: isChange ? session.asOne(work) : work(), type: definition.returns };
   }
 
   private lookUp(name: string, routine: string) {
