@@ -35,6 +35,7 @@ const isName = (text: string) => /^[A-Za-z_$][\w$]*$/.test(text) && !keywords.te
 
 /** Whether a text is a type and nothing else. Anybody may have written it, and the code around it is run. */
 function isType(text: string): boolean {
+  if (text.length > 1000) return false;
   let rest = text.replaceAll(/"[^"\\\n]*"|'[^'\\\n]*'|[\w$]+/g, (part) =>
     isName(part) || /^(["'].*|\d+|false|null|true|void)$/.test(part) ? "T" : part,
   );
