@@ -193,6 +193,7 @@ export class ServerSession {
       return;
     }
     this.statementNumber++;
+    this.autoValues = undefined;
     this.rights.renew();
     this.home = this.homeNow();
     this.beginStep();

@@ -630,6 +630,14 @@ it("tells the worked out value that a key has already", () => {
   expect(client.error("UPDATE u SET n = 2")).toBe(error);
 });
 
+it("tells the value that a new key refuses, whatever was numbered before", () => {
+  client.run("CREATE TABLE numbered (id INT AUTO_INCREMENT PRIMARY KEY)");
+  client.run("INSERT INTO numbered VALUES (5)");
+  client.run("DROP TABLE numbered");
+  client.run("UPDATE t SET price = 5");
+  expect(client.error("ALTER TABLE t ADD UNIQUE (price)")).toMatch("Duplicate entry '5");
+});
+
 it.each(["INT", "CHAR(1)"])(
   "updates by the first key of several, the primary one being %s",
   (type) => {
