@@ -23,20 +23,21 @@ export const functionsFirst =
   };
 
 function ownValues(node: Statement): Expression[][] {
-  if (node.kind === "insert") return node.rows ?? [];
-  if (node.kind !== "query" || node.query.kind !== "select") return [];
-  const { from, group, having, items, where } = node.query;
+  if (node.kind === "insert" && node.rows) return node.rows;
+  const query = node.kind === "insert" || node.kind === "query" ? node.query : undefined;
+  if (query?.kind !== "select") return [];
+  const { from, group, having, items, where } = query;
   return from || group || having || where ? [] : [items.map(({ expression }) => expression)];
 }
 
 function withValues(node: Statement, values: Expression[], sql: string): Statement {
-  if (node.kind === "insert") {
+  if (node.kind === "insert" && node.rows) {
     const all = values.values();
-    return { ...node, rows: node.rows!.map((row) => row.map(() => all.next().value!)) };
+    return { ...node, rows: node.rows.map((row) => row.map(() => all.next().value!)) };
   }
-  if (node.kind !== "query" || node.query.kind !== "select") return node;
-  const { query } = node;
-  const items = query.items.map((item, index): SelectItem => {
+  const isOfQuery = node.kind === "insert" || node.kind === "query";
+  if (!isOfQuery || node.query?.kind !== "select") return node;
+  const items = node.query.items.map((item, index): SelectItem => {
     const { alias, expression: former } = item;
     const expression = values[index];
     // The column is still called like what has come before.
@@ -44,5 +45,5 @@ function withValues(node: Statement, values: Expression[], sql: string): Stateme
       ? { alias, expression }
       : { alias: alias ?? sql.slice(former.start, former.end), expression };
   });
-  return { ...node, query: { ...query, items } };
+  return { ...node, query: { ...node.query, items } } as Statement;
 }

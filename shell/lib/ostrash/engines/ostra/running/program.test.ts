@@ -278,6 +278,7 @@ describe("a function", () => {
       [6, 8, "24.90"],
       [7, 9, "59.00"],
     ]);
+    expect(client.error("UPDATE bills SET again = next_number()")).toMatch(/^1235/);
     expect(client.value("SELECT n FROM last_number")).toBe(9);
   });
 

@@ -26,6 +26,7 @@ afterAll(async () => {
 const tables = [
   "DROP TABLE IF EXISTS a, b, log",
   "DROP PROCEDURE IF EXISTS add_one",
+  "DROP FUNCTION IF EXISTS next_id",
   "CREATE TABLE a (id INT PRIMARY KEY, n INT, j JSON)",
   "CREATE TABLE b (id INT PRIMARY KEY, n INT)",
   "CREATE TABLE log (id INT PRIMARY KEY AUTO_INCREMENT, n INT)",
@@ -34,6 +35,8 @@ const tables = [
   "CREATE TRIGGER counts AFTER INSERT ON log FOR EACH ROW UPDATE a SET n = n + 1 WHERE id = 1",
   `CREATE PROCEDURE add_one() BEGIN DECLARE m INT;
      SELECT n INTO m FROM a WHERE id = 1 FOR UPDATE; UPDATE a SET n = m + 1 WHERE id = 1; END`,
+  `CREATE FUNCTION next_id() RETURNS INT BEGIN
+     UPDATE b SET n = n + 1 WHERE id = 1; RETURN (SELECT n + 2 FROM b WHERE id = 1); END`,
   `CREATE OR REPLACE JSON RELATIONAL DUALITY VIEW documents AS
      SELECT JSON_DUALITY_OBJECT(WITH(INSERT, UPDATE, DELETE) '_id': id, 'n': n) FROM a`,
 ];
@@ -56,6 +59,7 @@ it.each<[string, string[], string?]>([
   ["rows that the server numbers", ["INSERT INTO log () VALUES ()"], "SELECT COUNT(*) FROM log"],
   ["a trigger", ["INSERT INTO log () VALUES ()"]],
   ["a procedure", ["START TRANSACTION", "CALL add_one()", "COMMIT"]],
+  ["a function", ["INSERT INTO a (id) VALUES (next_id())"], "SELECT COUNT(*) - 2 FROM a"],
   ["JSON", ["UPDATE a SET j = JSON_SET(j, '$.n', j->'$.n' + 1)"], "SELECT j->'$.n' FROM a"],
   ["a table that is rebuilt meanwhile", [plain, "ALTER TABLE a MODIFY n BIGINT"]],
   ["a transaction that has read", ["START TRANSACTION", "SELECT n FROM a", plain, "COMMIT"]],

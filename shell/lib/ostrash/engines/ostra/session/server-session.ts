@@ -432,6 +432,13 @@ export class ServerSession {
   /** Refuses what changes something where transactions only read. */
   requireChanges(): void {
     const { inTransaction } = this.connection;
+    if (this.caller?.connection.inTransaction) {
+      // Its rollback would not take them back.
+      throw serverError(
+        "notSupported",
+        "functions that change tables for the rows of a transaction",
+      );
+    }
     const isReadOnly = inTransaction ? this.readOnlyTransaction : this.takeAccess();
     if (isReadOnly) throw serverError("readOnlyTransaction");
   }
