@@ -33,8 +33,6 @@ export class AutoValues {
   private readonly highest?: bigint;
   /** The numbers that it has given, as ranges in which no row has brought its own. */
   private given: { first: bigint; last: bigint }[] = [];
-  /** Those of them that a later row has brought all the same. */
-  private brought: bigint[] = [];
   private kept: Value = null;
 
   constructor(
@@ -78,7 +76,6 @@ export class AutoValues {
     if (value !== null) {
       const own = whole(value);
       if (own >= following) this.following = own + 1n;
-      else if (given.length > 0 && own >= given[0].first) this.brought.push(own);
       return value;
     }
     // A counter that has come to its end gives out its last number again, which its key refuses.
@@ -100,12 +97,9 @@ export class AutoValues {
     if (this.kept !== null) return this.kept;
     const { column, table } = this.counter;
     const name = quoteName(column.name);
-    const sql =
-      `SELECT min(${name}) FROM ${table.sql} WHERE ${name} BETWEEN $first AND $last ` +
-      `AND ${name} NOT IN (SELECT value FROM json_each($brought))`;
-    const brought = `[${this.brought.join()}]`;
+    const sql = `SELECT min(${name}) FROM ${table.sql} WHERE ${name} BETWEEN $first AND $last`;
     for (const range of this.given) {
-      const [found] = this.connection.values(sql, { ...range, brought });
+      const [found] = this.connection.values(sql, range);
       if (found !== null) return found;
     }
     return null;

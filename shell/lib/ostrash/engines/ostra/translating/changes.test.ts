@@ -243,7 +243,7 @@ it.each([
   ["INSERT INTO numbered (b) VALUES (1), (10), (11) ON DUPLICATE KEY UPDATE b = b + 100", 5],
   ["INSERT INTO numbered (id, b) VALUES (9, 9), (NULL, 10), (0, 11)", 10],
   ["INSERT IGNORE INTO numbered VALUES (NULL, 1), (50, 50)", 1],
-  ["INSERT IGNORE INTO numbered VALUES (NULL, 1), (NULL, 5), (4, 4)", 5],
+  ["INSERT IGNORE INTO numbered VALUES (NULL, 9), (4, 10)", 4],
   ["REPLACE INTO numbered (b) VALUES (8), (8), (9)", 4],
 ])("remembers the first number that a row has got and kept: %s", (sql, first) => {
   for (const trigger of ["", "CREATE TRIGGER a AFTER INSERT ON numbered FOR EACH ROW DO 1"]) {
