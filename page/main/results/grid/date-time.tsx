@@ -24,8 +24,8 @@ const last: Partial<Record<DateTimeInputType, string>> = {
 const beginnings: Partial<Record<DateTimeInputType, RegExp>> = {
   date: /^\d{4}[-/.]$/,
   "datetime-local": /^\d{4}[-/.]$/,
-  // As a span of time it can be longer than a day, and negative.
-  time: /^(-|(2[4-9]|[3-9]\d|\d{3,}):)$/,
+  // With seconds it is whole. As a span of time it can be longer than a day, and negative.
+  time: /^(\d\d?:\d\d:|-|(2[4-9]|[3-9]\d|\d{3,}):)$/,
 };
 
 interface DateTimeState {
@@ -35,7 +35,7 @@ interface DateTimeState {
 
 /**
  * A field for a date, a time or both. The browser gives it parts in the order of the user's language. A
- * text that begins with the year, as databases write it, is taken as it is.
+ * whole text as databases write it, a date with the year first for example, is taken as it is.
  */
 export class DateTime extends ComponentBase<DateTimeProperties, DateTimeState> {
   override state: DateTimeState = {};
@@ -143,14 +143,25 @@ export class DateTime extends ComponentBase<DateTimeProperties, DateTimeState> {
 /** The moment that a text means, as fields and databases write it. Nothing when it is not whole. */
 function momentOf(written: string, type: DateTimeInputType): string | undefined {
   const text = written.trim();
-  if (type === "time") return /^(-?\d{1,3}(:[0-5]\d){1,2})?$/.test(text) ? text : undefined;
   if (text === "") return text;
+  if (type === "time") return timeOf(text);
   const [, day, time = "00:00"] = wholeText.exec(text) ?? [];
-  const date = day?.replace(/[/.]/g, "-");
-  const moment = type === "date" ? date : `${date}T${time}`;
-  const padded = moment?.replace(/(?<![\d.])\d(?!\d)/g, "0$&");
+  if (!day) return undefined;
+  const date = day.replace(/[/.]/g, "-");
+  const parts = type === "date" ? date : `${date}T${time}`;
+  const moment = parts.replace(/(?<![\d.])\d(?!\d)/g, "0$&");
   // Without the fraction of a second, which can be longer than the field knows.
-  return padded && DateTime.canShow(type, padded.slice(0, 19)) ? padded : undefined;
+  return DateTime.canShow(type, moment.slice(0, 19)) ? moment : undefined;
 }
 
 const wholeText = /^(\d{4}(?:[-/.]\d\d?){2})(?:[ T]+(\d\d?(?::\d\d){1,2}(?:\.\d+)?))?$/;
+
+/** Of a day's 24 hours, unless the text says which half it means. */
+function timeOf(text: string): string | undefined {
+  const [, sign, hours, rest, half] = wholeTime.exec(text) ?? [];
+  if (!hours) return undefined;
+  const hour = half ? (Number(hours) % 12) + (/p/i.test(half) ? 12 : 0) : hours;
+  return sign + String(hour).padStart(2, "0") + rest;
+}
+
+const wholeTime = /^(-?)(\d{1,3})((?::[0-5]\d){1,2}(?:\.\d+)?)(?: ?([ap])m?)?$/i;
