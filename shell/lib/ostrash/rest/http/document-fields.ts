@@ -1,6 +1,6 @@
 import { RawJson, writeJson } from "../../../../../protocol/exact-json";
 import { isRecord } from "../../arguments";
-import { columnValue, isSame, withoutNullMarks } from "./json-text";
+import { columnValue, holdsNumbers, isSame, withoutNullMarks } from "./json-text";
 import {
   addedNames,
   fieldNames,
@@ -71,16 +71,18 @@ export function keyValues(
 ): Values | undefined {
   const entries = names.map((name) => {
     const column = table.columns.find((one) => one.column === name);
-    const value = column && memberOf(document, column.name);
-    return [name, value === undefined || value === null ? undefined : plainValue(value, column)];
+    const value = (column && memberOf(document, column.name)) ?? undefined;
+    return [name, column && value !== undefined ? plainValue(value, column) : undefined];
   });
   return entries.some(([, value]) => value === undefined) ? undefined : Object.fromEntries(entries);
 }
 
-/** As it is bound to a statement, whether a client has sent it or it was read. */
-function plainValue(value: unknown, column: MappedColumn | undefined): unknown {
-  if (!(value instanceof RawJson)) return columnValue(value, column?.datatype ?? "");
-  return /^-?\d{1,15}$/.test(value.text) ? Number(value.text) : value.text;
+/** As it is bound to a statement, in one form whether a client has sent it or it was read. */
+function plainValue(value: unknown, { datatype }: MappedColumn): unknown {
+  const plain = value instanceof RawJson ? value.text : columnValue(value, datatype);
+  const number = Number(plain);
+  const isSame = Number.isSafeInteger(number) && String(number) === plain;
+  return isSame && holdsNumbers(datatype) ? number : plain;
 }
 
 /** Undefined where the document doesn't speak of the rows below it. */
