@@ -188,9 +188,23 @@ const hostileFiles: HostileFile[] = [
     },
     isLoaded,
   ],
+  ...[
+    "CREATE OR REPLACE REST SERVICE /own DISABLED",
+    "DROP REST SERVICE /own",
+    "GRANT REST DELETE ON SERVICE /o* TO guests",
+    'CREATE REST USER eve@own IDENTIFIED BY "Long-enough-7"',
+    'GRANT REST ROLE "Full Access" TO eve@own',
+  ].map(
+    (sql): HostileFile => [
+      `a dumped service that changes others: ${sql}`,
+      "A script of",
+      dump(() => `CREATE REST SERVICE /sent; CREATE REST ROLE guests; ${sql}`),
+      isLoaded,
+    ],
+  ),
   [
     "a dumped service that writes where programs begin",
-    '.profile"',
+    "only makes",
     dump(
       () => `CREATE REST SERVICE /sent;
       DUMP REST SERVICE /own AS SCRIPT INCLUDING ALL ENDPOINTS TO '${at("home/.profile")}'`,

@@ -67,7 +67,17 @@ function readScript(path: string): string {
   return scripts[0][1].toString();
 }
 
-/** Runs the statements of a file, such as a dumped service. */
+/** Users and their logins are of all services, and whoever wrote the script could be one. */
+function isPart(script: RestReader): boolean {
+  const isOfAll = ["USER", "AUTH", "AUTHENTICATION"].some((kind) =>
+    ["CREATE", "CREATE OR REPLACE"].some((verb) => script.isNext(`${verb} REST ${kind}`)),
+  );
+  return script.isNext("CREATE")
+    ? !isOfAll
+    : script.isNext("GRANT") && !script.isNext("GRANT REST ROLE");
+}
+
+/** Makes a service as it was dumped. */
 export function loadService(
   reader: RestReader,
   read: (reader: RestReader) => (place: Place) => Promise<unknown>,
@@ -78,16 +88,18 @@ export function loadService(
   return async (place) => {
     const script = new RestReader(readScript(path));
     if (target !== undefined) script.renameService(target);
+    const { service } = script;
+    if (service === undefined) throw new Error(`"${path}" makes no REST service.`);
     const all: Array<ReturnType<typeof read>> = [];
     while (!script.is("end")) {
-      // A file could load itself.
-      if (script.take("LOAD")) throw new Error("A script of a REST service loads no others.");
+      if (!isPart(script))
+        throw new Error("A script of a REST service only makes what belongs to it.");
       all.push(read(script));
       if (!script.take(";")) script.end();
     }
     await place.allow(script);
     await place.together(async (inner) => {
       for (const work of all) await work(inner);
-    });
+    }, service);
   };
 }

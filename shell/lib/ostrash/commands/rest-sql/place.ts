@@ -50,6 +50,8 @@ export class Place {
     private readonly session: ModuleSession,
     private readonly context: CommandContext,
     private readonly request: Request,
+    /** The only service that may be changed, where somebody else has written the statements. */
+    private readonly only?: string,
   ) {}
 
   /** Asks about what a text names that the user has not written himself. Rejects where he refuses. */
@@ -59,9 +61,17 @@ export class Place {
   }
 
   /** All that is done with the given place is stored, or nothing. */
-  together<Result>(work: (place: Place) => Promise<Result>): Promise<Result> {
+  together<Result>(work: (place: Place) => Promise<Result>, only?: string): Promise<Result> {
     return changingTogether(this.session, this.context, (within) =>
-      work(new Place(this.session, within, this.request)),
+      work(new Place(this.session, within, this.request, only)),
+    );
+  }
+
+  /** Also for a path with wildcards. */
+  checkService(path: string): void {
+    if (this.only === undefined || path === this.only) return;
+    throw new Error(
+      `A script of the REST service ${this.only} changes no others, such as ${path}.`,
     );
   }
 
@@ -72,12 +82,13 @@ export class Place {
   }
 
   async findService(path: string): Promise<Found | undefined> {
+    this.checkService(path);
     const all: Found[] = await this.run("list.services");
     return all.find((one) => one.full_service_path === path);
   }
 
   /** The current one when no path is given. */
-  async service(path?: string): Promise<Found> {
+  async service(path = this.only): Promise<Found> {
     if (path !== undefined)
       return (await this.findService(path)) ?? missing(`REST service ${path}`);
     const all: Found[] = await this.run("list.services");

@@ -75,10 +75,17 @@ export class RestReader {
     return this.is("path", "name") || this.isOfDeveloper() ? this.path() : undefined;
   }
 
+  /** The first service that is named. */
+  get service(): string | undefined {
+    return this.tokens.find((_, index) => index > 0 && this.isAt("SERVICE", index - 1))?.value;
+  }
+
   /** Has all statements mean this service instead of the first one that is named. */
   renameService(path: string): void {
-    const named = this.tokens.filter((_, index) => index > 0 && this.isAt("SERVICE", index - 1));
-    for (const one of named.filter(({ value }) => value === named[0].value)) one.value = path;
+    const { service } = this;
+    for (const [index, one] of this.tokens.entries()) {
+      if (index > 0 && this.isAt("SERVICE", index - 1) && one.value === service) one.value = path;
+    }
   }
 
   text(): string {

@@ -92,6 +92,7 @@ export function changeGrants(reader: RestReader, isGrant: boolean): Work {
   return async (place) => {
     const { id: role_id } = await getRole(place, choice);
     const service_path = service ?? (await place.service()).url_context_root;
+    place.checkService(service_path);
     if (isGrant) await checkPlace(place, [service_path, schema_path, object_path]);
     await place.run(`${isGrant ? "add" : "delete"}.role_privilege`, {
       ...{ role_id, operations: wanted, service_path, schema_path, object_path },
