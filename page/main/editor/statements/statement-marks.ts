@@ -11,6 +11,9 @@ interface Marks {
   failure?: string;
 }
 
+/** All marks of a line look like one. With an open quote, thousands of statements begin in that of a dump. */
+const mostInLine = 20;
+
 /** It never grows when text is typed at its edges. */
 const NeverGrows = 1;
 const minimapError = { color: "red", position: 1 };
@@ -45,13 +48,17 @@ export class StatementMarks {
       this.marks.delete(statement);
     }
     let offset = start;
+    let [line, inLine] = [0, 0];
     for (const statement of cut) {
       const own = this.marksOf(statement);
       // On the word itself: a mark in the first column would not follow when the line is broken.
       const first = offset + statement.content;
       offset += statement.length;
-      const range =
+      const word =
         statement.content < 0 ? undefined : this.block.fromLocal({ start: first, length: 1 });
+      inLine = word?.startLineNumber === line ? inLine + 1 : 0;
+      line = word?.startLineNumber ?? line;
+      const range = inLine < mostInLine || own.failure ? word : undefined;
       const shown = own.start ? this.block.text.getDecorationRange(own.start) : undefined;
       const isSameLine = shown?.startLineNumber === range?.startLineNumber;
       if (isSameLine && shown?.startColumn === range?.startColumn) continue;
