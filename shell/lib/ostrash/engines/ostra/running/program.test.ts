@@ -104,6 +104,7 @@ describe("a procedure", () => {
         DECLARE CONTINUE HANDLER FOR SQLWARNING SET heard = heard + 1;
         DECLARE CONTINUE HANDLER FOR NOT FOUND SET heard = heard + 10;
         INSERT IGNORE INTO products (id, name, category, price) VALUES (1, 'x', 'office', 1), (2, 'x', 'office', 1);
+        DROP TABLE IF EXISTS missing;
         SELECT price INTO @price FROM products WHERE id = 0;
         SELECT price INTO @price FROM products WHERE id = 1;
         SELECT heard;

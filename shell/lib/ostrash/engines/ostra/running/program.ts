@@ -204,7 +204,8 @@ export class Program {
     const told = list.length;
     work();
     if (handlers === 0) return;
-    const fresh = warnings.list === list ? list.slice(told) : warnings.list;
+    const all = warnings.list === list ? list.slice(told) : warnings.list;
+    const fresh = all.filter(({ level }) => level === "Warning");
     for (const { code, message } of fresh.toReversed()) {
       const raised = { code, message, state: stateOf({ code }), isWarning: true };
       if (!this.handlerFor(raised)) continue;
