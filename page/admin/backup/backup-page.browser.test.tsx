@@ -17,6 +17,8 @@ let answers: Record<string, (...values: never[]) => unknown>;
 let sent: unknown[][];
 let saved: RavelinBackupState;
 let unmount: (() => unknown) | undefined;
+/** What the way back to the server waits for. */
+let returning: Promise<void> | undefined;
 
 const tolm = new Proxy({} as Record<string, unknown>, {
   get:
@@ -42,6 +44,7 @@ const show = async (more: { isOffline?: boolean; details?: Partial<ConnectionDet
         savedState={saved}
         onStateChange={(part) => Object.assign(saved, part)}
         reconnect={async () => {
+          await returning;
           Object.assign(connection, { isOffline: false, backend: { moduleSessionId: "session" } });
         }}
       />
@@ -63,6 +66,7 @@ beforeEach(() => {
   status = backupStatus();
   sent = [];
   saved = {};
+  returning = undefined;
   answers = {
     getSetupState: () => ({ status, needsSetup: false, backupHomePath: "/home/ann/backups" }),
     getStatus: () => status,
@@ -292,14 +296,19 @@ it("goes on while its page is closed, and shows there what has come", async () =
   expect(page.getByRole("dialog").query()).toBeNull();
 });
 
-it("leads to the backups of a server that has gone down since", async () => {
+it("restores a server that has gone down since, and says no longer that it has", async () => {
   delete answers.getSetupState;
+  Object.assign(answers, {
+    readBackupContent: () => ({}),
+    restoreBackup: () => ({ succeeded: true, status }),
+  });
+  returning = new Promise(() => {});
   await show();
   await expect.element(page.getByText("No getSetupState.")).toBeVisible();
-  await rowOf("18 MB").click({ button: "right" });
-  await expect
-    .element(page.getByRole("menuitem", { name: "Restore Backup..." }))
-    .not.toHaveAttribute("aria-disabled", "true");
+  await chooseFor("18 MB", "Restore Backup...");
+  await press("Restore");
+  await expect.element(page.getByRole("dialog")).not.toBeInTheDocument();
+  await expect.element(page.getByText("No getSetupState.")).not.toBeInTheDocument();
 });
 
 it.each([

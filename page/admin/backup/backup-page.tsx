@@ -338,6 +338,7 @@ export class RavelinBackupPage extends Component<
 
   /** A restore starts the server again. */
   private async returnToServer(): Promise<void> {
+    this.setState({ loadError: undefined });
     // Loading tells what is wrong.
     await this.props.reconnect().catch(() => {});
     await this.load();
