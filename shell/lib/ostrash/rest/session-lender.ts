@@ -67,7 +67,9 @@ export class SessionLender {
         });
         this.loans.set(id, loan);
         const lend = async (session: DatabaseSession) => {
-          await queryRows(session, `SET SESSION korbe_lock_wait_timeout = ${patience}`);
+          // Of sessions from before the server changed its zone, times would come by another clock.
+          const sql = `SET korbe_lock_wait_timeout = ${patience}, time_zone = @@GLOBAL.time_zone`;
+          await queryRows(session, sql);
           if (loan.isStopped) throw new Error("Nobody waits for it any longer.");
           loan.session = session;
           began();
