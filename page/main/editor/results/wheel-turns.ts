@@ -13,13 +13,16 @@ export function goOnWithText(component: editor.ICodeEditor): IDisposable {
   };
   const host = component.getContainerDomNode();
   let turn: WheelEvent | undefined;
-  let movedAt = Number.NEGATIVE_INFINITY;
+  /** When the last turn was that was meant for the text. */
+  let lastTurn = Number.NEGATIVE_INFINITY;
   const follow = (event: WheelEvent) => {
     turn = event;
     const isUpOrDown = Math.abs(event.deltaY) > Math.abs(event.deltaX);
     const isOverResult = (event.target as Element).closest(".zoneHost");
     if (!isOverResult || !isUpOrDown || event.shiftKey || event.ctrlKey) return;
-    if (event.timeStamp - movedAt > pause) return;
+    if (event.timeStamp - lastTurn > pause) return;
+    // Also at the end of the text, where it no longer moves.
+    lastTurn = event.timeStamp;
     inner.delegateScrollFromMouseWheelEvent(event);
     event.preventDefault();
     event.stopPropagation();
@@ -28,7 +31,7 @@ export function goOnWithText(component: editor.ICodeEditor): IDisposable {
   host.addEventListener("wheel", follow, options);
   const listener = component.onDidScrollChange(({ scrollTopChanged }) => {
     // The phase tells that it is the wheel that moves the text, and no key.
-    if (scrollTopChanged && turn?.eventPhase) movedAt = turn.timeStamp;
+    if (scrollTopChanged && turn?.eventPhase) lastTurn = turn.timeStamp;
   });
   return {
     dispose: () => {
