@@ -137,15 +137,13 @@ function readRow(
   { connection }: ServerSession,
   t: Translation,
   sql: string,
-  columns: OutputColumn[],
+  types: (ColumnType | undefined)[],
 ): unknown[] {
   try {
     const row = connection.attempt(undefined, () =>
       connection.prepare(sql).raw().get(toBindings(t.bindings)),
     ) as unknown[];
-    return row.map((value, index) =>
-      value === null ? null : valueReader(columns[index].type)(value),
-    );
+    return row.map((value, index) => (value === null ? null : valueReader(types[index])(value)));
   } catch (error) {
     throw serverFailure(error);
   }
@@ -225,18 +223,18 @@ export function workedOut(
   nodes: Expression[],
   run: Pick<Run, "sql" | "parameters" | "isStep">,
 ): { value: Value; type?: ColumnType }[] {
-  const { t, made: pieces } = session.steps.translate(
-    nodes.length === 1 ? nodes[0] : nodes,
-    run,
-    (t) => nodes.map((node) => expression(t, new Scope(), node)),
-  );
+  const { t, made } = session.steps.translate(nodes.length === 1 ? nodes[0] : nodes, run, (t) => {
+    const pieces = nodes.map((node) => expression(t, new Scope(), node));
+    return { pieces, sql: `SELECT ${pieces.map(({ sql }) => sql).join(", ")}` };
+  });
+  const { pieces, sql } = made;
   if (pieces.every((piece) => piece.constant !== undefined)) {
     return pieces.map(({ constant, type }) => ({ value: constant!, type }));
   }
   session.prepare(t);
-  const columns = pieces.map(({ type }, index) => ({ name: String(index), type }));
-  const row = readRow(session, t, `SELECT ${pieces.map(({ sql }) => sql).join(", ")}`, columns);
-  return row.map((value, index) => ({ value: value as Value, type: columns[index].type }));
+  const types = pieces.map(({ type }) => type);
+  const row = readRow(session, t, sql, types);
+  return row.map((value, index) => ({ value: value as Value, type: types[index] }));
 }
 
 export function isTrue(
@@ -245,12 +243,13 @@ export function isTrue(
   run: Pick<Run, "sql" | "parameters" | "isStep">,
 ): boolean {
   return session.functions.before([node], run, ([form]) => {
-    const { t, made: sql } = session.steps.translate(form, run, (t) =>
-      condition(t, new Scope(), form),
+    const { t, made: sql } = session.steps.translate(
+      form,
+      run,
+      (t) => `SELECT (${condition(t, new Scope(), form)}) IS TRUE`,
     );
     session.prepare(t);
-    const [value] = session.connection.values(`SELECT (${sql}) IS TRUE`, t.bindings);
-    return value === 1;
+    return session.connection.values(sql, t.bindings)[0] === 1;
   });
 }
 
