@@ -70,22 +70,25 @@ function textOf(address: string): Promise<string> {
 /** A worker that takes nobody else along when it has filled its memory. */
 export class IsolatedWorker extends EventTarget {
   private frame = WorkerFrame.open;
-  private port: MessagePort;
+  /** Brings what the worker says, and ends it. */
+  private port!: MessagePort;
+  /** Takes what it is told. */
+  private line!: MessagePort;
   private watch?: ReturnType<typeof setInterval>;
   private isTerminated = false;
 
   constructor(private readonly address: string) {
     super();
-    this.port = this.start();
+    this.start();
   }
 
   postMessage(data: unknown): void {
     if (!this.watch) {
       // It has waited since the page began, perhaps in a frame that another script has brought down.
-      if (this.frame.isGone) this.port = this.start();
+      if (this.frame.isGone) this.start();
       this.watch = setInterval(this.check, timeBetweenChecks);
     }
-    this.port.postMessage({ data });
+    this.line.postMessage(data);
   }
 
   terminate(): void {
@@ -95,20 +98,22 @@ export class IsolatedWorker extends EventTarget {
   }
 
   /** What is posted meanwhile waits in the channel. */
-  private start(): MessagePort {
+  private start(): void {
     const frame = WorkerFrame.open;
     this.frame = frame;
-    const { port1, port2 } = new MessageChannel();
-    port1.onmessage = ({ data: { data, failure } }) => {
+    const back = new MessageChannel();
+    const forth = new MessageChannel();
+    this.port = back.port1;
+    this.line = forth.port1;
+    this.port.onmessage = ({ data: { data, failure } }) => {
       frame.hear();
       if (failure !== undefined) this.fail(failure);
       else this.dispatchEvent(new MessageEvent("message", { data }));
     };
     Promise.all([frame.loaded, textOf(this.address)]).then(
-      ([target, text]) => target.postMessage(text, "*", [port2]),
+      ([target, text]) => target.postMessage(text, "*", [back.port2, forth.port2]),
       (error) => this.fail(String(error)),
     );
-    return port1;
   }
 
   private readonly check = async (): Promise<void> => {

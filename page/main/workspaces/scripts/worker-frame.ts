@@ -1,6 +1,8 @@
 // The only script of the frame that workers start in. It starts them in the process of that frame, and
-// passes on what they and the page say.
-addEventListener("message", ({ data: code, ports: [port] }: MessageEvent<string | undefined>) => {
+// passes on what they say: straight from them, a loop that prints would leave the page no moment. The page
+// speaks to them over a line of its own.
+addEventListener("message", ({ data: code, ports }: MessageEvent<string | undefined>) => {
+  const [port, line] = ports;
   if (!code) {
     port.postMessage("alive");
     return;
@@ -13,8 +15,6 @@ addEventListener("message", ({ data: code, ports: [port] }: MessageEvent<string 
   URL.revokeObjectURL(address);
   worker.onmessage = ({ data }) => port.postMessage({ data });
   worker.onerror = ({ message }) => port.postMessage({ failure: message || "It did not start." });
-  port.onmessage = ({ data }: MessageEvent<{ data: unknown } | undefined>) => {
-    if (data) worker.postMessage(data.data);
-    else worker.terminate();
-  };
+  port.onmessage = () => worker.terminate();
+  worker.postMessage(undefined, [line]);
 });

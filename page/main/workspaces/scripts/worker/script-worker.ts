@@ -5,17 +5,22 @@ import type { RunMessage, SqlAnswer } from "./script-messages";
 
 let current: Run | undefined;
 
-self.addEventListener(
-  "message",
-  ({ data: { data, taskId } }: MessageEvent<WorkerTaskMessage<RunMessage | SqlAnswer>>) => {
-    if ("code" in data) {
-      current = new Run(taskId, data);
-      void current.start();
-    } else if ("final" in data) {
-      current?.receive(data);
-    }
-  },
-);
+const receive = ({
+  data: message,
+  ports: [line],
+}: MessageEvent<WorkerTaskMessage<RunMessage | SqlAnswer> | undefined>) => {
+  // The page's own line, which leads past whoever has started this worker.
+  if (line) line.onmessage = receive;
+  if (!message) return;
+  const { data, taskId } = message;
+  if ("code" in data) {
+    current = new Run(taskId, data);
+    void current.start();
+  } else if ("final" in data) {
+    current?.receive(data);
+  }
+};
+self.addEventListener("message", receive);
 
 self.addEventListener("error", (event) => {
   event.preventDefault();
