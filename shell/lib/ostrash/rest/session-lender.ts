@@ -66,9 +66,13 @@ export class SessionLender {
           loan.giveBack = resolve;
         });
         this.loans.set(id, loan);
+        const start = performance.now();
         const lend = async (session: DatabaseSession) => {
+          // Some of the time has gone by while others had the sessions.
+          const waited = Math.round((performance.now() - start) / 1000);
+          const left = Math.max(patience - waited, 1);
           // Of sessions from before the server changed its zone, times would come by another clock.
-          const sql = `SET korbe_lock_wait_timeout = ${patience}, time_zone = @@GLOBAL.time_zone`;
+          const sql = `SET korbe_lock_wait_timeout = ${left}, time_zone = @@GLOBAL.time_zone`;
           await queryRows(session, sql);
           if (loan.isStopped) throw new Error("Nobody waits for it any longer.");
           loan.session = session;
