@@ -46,6 +46,9 @@ interface LoginState {
 declare const kaloLoginResult: IKaloLoginResult | undefined;
 // --- exportOnly End
 
+/** What the service takes, less some room for headers. */
+const longestAddress = 1_000_000;
+
 const refused = "The sign in failed. Please check your username and password.";
 
 /** Speaks HTTP with one REST service, on behalf of whoever has signed in. */
@@ -95,6 +98,8 @@ export class KaloBaseSession {
     if (serverOf(url) !== serverOf(this.serviceUrl)) {
       throw new Error(`"${path}" is no path of ${this.serviceUrl}.`);
     }
+    // Browsers would only say that the service cannot be reached.
+    if (url.length > longestAddress) throw new Error(`${failure}\n\nThe filter is too long.`);
     const response = await this.send(url, request).catch((error: unknown) => {
       throw new Error(`${failure}\n\n${requestFailure(url, error)}`, { cause: error });
     });
