@@ -144,6 +144,15 @@ describe("a procedure", () => {
       "1644: again",
     ],
     [
+      "RESIGNAL behind a handler",
+      `BEGIN
+        DECLARE CONTINUE HANDLER FOR 1146 BEGIN END;
+        SELECT * FROM missing;
+        RESIGNAL;
+      END`,
+      "1645: RESIGNAL when handler not active",
+    ],
+    [
       "an error within a handler",
       `BEGIN
         DECLARE CONTINUE HANDLER FOR SQLEXCEPTION SELECT * FROM missing_too;

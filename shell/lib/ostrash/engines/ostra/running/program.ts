@@ -97,6 +97,8 @@ export class Program {
   private block = newBlock();
   private readonly sink: ResultSetsOnly;
   private lastError?: Raised;
+  /** Whether a handler runs, which can hand its error on. */
+  private isHandling = false;
 
   constructor(
     private readonly session: ServerSession,
@@ -237,13 +239,14 @@ export class Program {
     if (!found) return false;
     const { block, handler } = found;
     this.lastError = raised;
-    const inner = this.block;
+    const { block: inner, isHandling } = this;
+    this.isHandling = true;
     // What goes wrong in a handler is a matter for those further out.
     this.block = { ...block, handlers: [] };
     try {
       this.step(handler.body);
     } finally {
-      this.block = inner;
+      Object.assign(this, { block: inner, isHandling });
     }
     if (handler.action === "EXIT") throw new Jump("exit", undefined, undefined, block);
     return true;
@@ -396,7 +399,7 @@ export class Program {
   }
 
   private signal({ again, condition, items }: Node<"signal">): void {
-    const caught = again ? this.lastError : undefined;
+    const caught = again && this.isHandling ? this.lastError : undefined;
     if (again && !caught) throw serverError("noHandler");
     const known = condition?.kind === "named" ? this.condition(condition.name) : condition;
     const item = (name: string) => {
