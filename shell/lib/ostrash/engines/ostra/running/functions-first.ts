@@ -1,7 +1,7 @@
 import type { Statement } from "../reading/statement";
 import type { Expression, SelectItem } from "../reading/syntax";
 import type { Run, ServerSession } from "../session/server-session";
-import { callsFunction } from "../translating/certain-calls";
+import { callsAny } from "../translating/certain-calls";
 
 /**
  * Runs a statement after the functions that it calls once for all: those in a query without tables and in
@@ -11,7 +11,7 @@ export const functionsFirst =
   <Node extends Statement>(work: (session: ServerSession, node: Node, run: Run) => void) =>
   (session: ServerSession, node: Node, run: Run): void => {
     const rows = ownValues(node);
-    if (!rows.some((row) => row.some((one) => one.kind !== "literal" && callsFunction(one)))) {
+    if (!rows.some((row) => row.some(callsAny))) {
       work(session, node, run);
       return;
     }

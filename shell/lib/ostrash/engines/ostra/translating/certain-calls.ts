@@ -91,5 +91,9 @@ function choiceOf(node: Expression): Expression | undefined {
   return isWhole && callsAny(node) ? node : undefined;
 }
 
-const callsAny = (node: Expression): boolean =>
-  (node.kind === "call" && isStoredCall(node)) || children(node).some(callsAny);
+/** A quick look, as at the many values of a dump. */
+export function callsAny(node: Expression): boolean {
+  if (node.kind === "literal") return false;
+  if (node.kind === "unary") return callsAny(node.operand);
+  return (node.kind === "call" && isStoredCall(node)) || children(node).some(callsAny);
+}
