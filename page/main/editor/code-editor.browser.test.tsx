@@ -570,11 +570,17 @@ it("shows some more of a long line, and wraps none of a dump", async () => {
   const { stopRenderingLineAfter } = monaco.editor.EditorOption;
   expect(backend!.getOption(stopRenderingLineAfter)).toBe(1000);
   backend!.setPosition({ lineNumber: 1, column: 10_000 });
-  backend!.revealPosition({ lineNumber: 1, column: 10_000 });
-  await page
-    .getByText(/^Show more/)
-    .first()
-    .click();
+  const more = page.getByText(/^Show more/).first();
+  await expect.element(more).toBeInTheDocument();
+  // All of it, since the driver would move parts of the component for the rest.
+  await expect
+    .poll(() => {
+      backend!.setScrollLeft(backend!.getScrollWidth());
+      const { right } = more.element().getBoundingClientRect();
+      return right < backend!.getContainerDomNode().getBoundingClientRect().right;
+    })
+    .toBe(true);
+  await more.click();
   expect(backend!.getOption(stopRenderingLineAfter)).toBe(20_000);
   state.model.setValue("SELECT 1");
   expect(wrapOf(state.model)).toBe("on");
