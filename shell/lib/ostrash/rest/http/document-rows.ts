@@ -29,7 +29,8 @@ export class DocumentRows {
     return found;
   }
 
-  private async isNamedBy(table: MappedTable, reference: MappedReference) {
+  /** Whether a foreign key of the other table holds its rows to this one's. */
+  async isNamedBy(table: MappedTable, reference: MappedReference): Promise<boolean> {
     const { keys, table: other } = reference;
     const found = await this.ask(
       reference,

@@ -57,9 +57,8 @@ export class DocumentWriter {
     const row: NewRow = { values, counted: await this.rows.fillKey(table, values) };
     const below = await this.rows.referencesOf(table, "below");
     if (below.some((one) => listIn(document, one) !== undefined)) {
-      const isCounted = row.counted !== undefined;
       row.addBelow = (others) =>
-        this.writeLists(table, document, newKey(table, row, given), { isCounted, others });
+        this.writeLists(table, document, newKey(table, row, given), { others });
     }
     return row;
   }
@@ -203,13 +202,14 @@ export class DocumentWriter {
     table: MappedTable,
     document: Document,
     key: Values,
-    { held, isCounted, others }: { held?: Document; isCounted?: boolean; others?: WaitingRows },
+    { held, others }: { held?: Document; others?: WaitingRows },
   ): Promise<void> {
     for (const reference of await this.rows.referencesOf(table, "below")) {
       const list = listIn(document, reference);
       if (list === undefined) continue;
-      // Nothing can name a number yet that the server has just given.
-      const fresh = isCounted ? linkIn(key, reference) : undefined;
+      // Nothing can have named a new row, where the server sees to that.
+      const isFree = others && (await this.rows.isNamedBy(table, reference));
+      const fresh = isFree ? linkIn(key, reference) : undefined;
       const link = fresh ?? (await this.rows.linkOf(table, reference, key));
       const shown = held && !reference.isMerged ? listIn(held, reference) : undefined;
       const before = fresh ? [] : shown;
