@@ -278,7 +278,9 @@ const hostileFiles: HostileFile[] = [
     "a database to attach, whose log deletes a letter",
     "would delete",
     async () =>
-      (await openSqlite(backend)).execute(`ATTACH '${loggedDatabase("sent/pets.db")}' AS x`),
+      (await openSqlite(backend)).execute(
+        `ATTACH ('' || '${loggedDatabase("sent/pets.db")}') AS x`,
+      ),
     isGone("home/letter.txt"),
   ],
   [

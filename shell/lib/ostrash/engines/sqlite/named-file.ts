@@ -11,13 +11,17 @@ interface Piece {
   start: number;
 }
 
-/** The first words, texts and signs of a statement, without what is between them. */
+/** The words, texts and signs of a statement, without what is between them. */
+function* piecesOf(sql: string): Generator<Piece> {
+  for (const { 1: text, index } of sql.matchAll(pieces)) {
+    if (text !== undefined) yield { text, start: index };
+  }
+}
+
+/** No more of a long statement is read than it takes. */
 function beginningOf(sql: string): Piece[] {
   const found: Piece[] = [];
-  for (const { 1: text, index } of sql.matchAll(pieces)) {
-    if (text !== undefined) found.push({ text, start: index });
-    if (found.length === 6) break;
-  }
+  for (const piece of piecesOf(sql)) if (found.push(piece) === 6) break;
   return found;
 }
 
@@ -63,15 +67,26 @@ export function withHomeWrittenOut(sql: string): string {
   return `${sql.slice(0, start)}${quote}${name}${quote}${sql.slice(start + text.length)}`;
 }
 
-/** Looks at the log of a file that ATTACH is about to open, where a plain text names it. */
+/** Looks at the log of a file that ATTACH is about to open, however the statement puts its name together. */
 export function checkLogToAttach(database: Database.Database, sql: string): void {
-  let file: string | undefined;
+  const [, ...rest] = piecesOf(sql);
+  if (isWord(rest[0], "database")) rest.shift();
+  let depth = 0;
+  const end = rest.find((piece) => {
+    depth += piece.text === "(" ? 1 : piece.text === ")" ? -1 : 0;
+    return depth === 0 && isWord(piece, "as");
+  });
+  let file: unknown;
   try {
-    file = fileNamedBy(sql, { db_file: database.name });
+    file = database
+      .prepare(`SELECT ${sql.slice(rest[0].start, end?.start)}`)
+      .pluck()
+      .get();
   } catch {
+    // It is a parameter of the user's, or no name at all.
     return;
   }
-  if (file !== undefined) checkLog(file);
+  checkLog(String(file));
 }
 
 /** Nobody reads the client's own files through another one, however a statement names them. */
