@@ -196,7 +196,10 @@ export class UnsavedTexts {
       const kept = this.kept.get(id);
       if (kept) kept.state = "";
       const advice = "Save your texts soon: they would be lost if the client ended by itself.";
-      if (!this.isFailing) void ui.showWarningMessage(`${advice} ${errorText(error)}`);
+      // The browser would name whatever it has no room for.
+      const isFull = error instanceof DOMException && error.name === "QuotaExceededError";
+      const reason = isFull ? "The disk is full." : errorText(error);
+      if (!this.isFailing) void ui.showWarningMessage(`${advice} ${reason}`);
       this.isFailing = true;
     } finally {
       if (this.writing.delete(id)) this.note(tab, page);
