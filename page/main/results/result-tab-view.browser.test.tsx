@@ -153,6 +153,15 @@ it("takes what is typed for the cell that has the focus, which a new row gets at
   expect(set.rows.map((row) => row[0])).toEqual([1, 2, 3, 4, 5, 77]);
 });
 
+it("chooses true or false by the letter that opens the cell", async () => {
+  const isActive = column("1", "active", DataType.Boolean);
+  const executionInfo = { text: "OK, 1 record" };
+  set.add({ rows: [{ 0: 1, 1: 1 }], columns: [columns[0], isActive], executionInfo }, true);
+  await cell("true").click();
+  await userEvent.keyboard("f");
+  await expect.element(cell("false")).toBeVisible();
+});
+
 it("takes the first letter from an input method, and goes on in the same field", async () => {
   const compose = (text: string) =>
     cdp().send("Input.imeSetComposition", { text, selectionStart: 1, selectionEnd: 1 });

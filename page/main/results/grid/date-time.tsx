@@ -20,12 +20,15 @@ const last: Partial<Record<DateTimeInputType, string>> = {
   "datetime-local": "9999-12-31T23:59:59",
 };
 
-/** The keys that make clear that a text is being typed which the parts of the field would take for another. */
+/**
+ * The keys that make clear that a text is being typed. The parts of the field know no separators, and would
+ * take 1/4/2031 for a day in December.
+ */
 const beginnings: Partial<Record<DateTimeInputType, RegExp>> = {
-  date: /^\d{4}[-/.]$/,
-  "datetime-local": /^\d{4}[-/.]$/,
-  // With seconds it is whole. As a span of time it can be longer than a day, and negative.
-  time: /^(\d\d?:\d\d:|-|(2[4-9]|[3-9]\d|\d{3,}):)$/,
+  date: /^\d+[-/.]$/,
+  "datetime-local": /^\d+[-/.]$/,
+  // A span of time can be negative.
+  time: /^(\d+:|-)$/,
 };
 
 interface DateTimeState {
@@ -35,7 +38,7 @@ interface DateTimeState {
 
 /**
  * A field for a date, a time or both. The browser gives it parts in the order of the user's language. A
- * whole text as databases write it, a date with the year first for example, is taken as it is.
+ * text with separators is read as a whole: in this order, too, or as databases write it, with the year first.
  */
 export class DateTime extends ComponentBase<DateTimeProperties, DateTimeState> {
   override state: DateTimeState = {};
@@ -128,9 +131,10 @@ export class DateTime extends ComponentBase<DateTimeProperties, DateTimeState> {
     if (event.key === "Backspace") this.typed = this.typed.slice(0, -1);
     // They lead to other parts.
     else if (/^(Arrow|Tab)/.test(event.key)) this.forgetTyped();
-    // The browser would select the texts around the parts.
+    // The browser would select the texts around the parts, or open a list in which Enter chooses this moment.
     const isSelectAll = (event.ctrlKey || event.metaKey) && event.key === KeyboardKeys.A;
-    if (isSelectAll && this.state.written === undefined) event.preventDefault();
+    const isForText = isSelectAll || event.key === KeyboardKeys.Space;
+    if (isForText && this.state.written === undefined) event.preventDefault();
     if (event.key === KeyboardKeys.Enter) onConfirm?.(event, current);
     if (event.key === KeyboardKeys.Escape) onCancel?.(event, this.props);
   };
@@ -145,16 +149,30 @@ function momentOf(written: string, type: DateTimeInputType): string | undefined 
   const text = written.trim();
   if (text === "") return text;
   if (type === "time") return timeOf(text);
-  const [, day, time = "00:00"] = wholeText.exec(text) ?? [];
-  if (!day) return undefined;
-  const date = day.replace(/[/.]/g, "-");
-  const parts = type === "date" ? date : `${date}T${time}`;
-  const moment = parts.replace(/(?<![\d.])\d(?!\d)/g, "0$&");
+  const [, day = "", clock = "00:00"] = /^([\d/.-]+)(?:[ T]+(.+))?$/.exec(text) ?? [];
+  const date = dateOf(day);
+  const time = timeOf(clock);
+  if (!date || !time) return undefined;
+  const moment = type === "date" ? date : `${date}T${time}`;
   // Without the fraction of a second, which can be longer than the field knows.
   return DateTime.canShow(type, moment.slice(0, 19)) ? moment : undefined;
 }
 
-const wholeText = /^(\d{4}(?:[-/.]\d\d?){2})(?:[ T]+(\d\d?(?::\d\d){1,2}(?:\.\d+)?))?$/;
+function dateOf(text: string): string | undefined {
+  const numbers = text.split(/[-/.]/);
+  const order = numbers[0].length === 4 ? dateParts : ownOrder;
+  const [year, ...rest] = dateParts.map((part) => numbers[order.indexOf(part)] ?? "");
+  const isWhole = numbers.length === 3 && year.length === 4;
+  return isWhole ? [year, ...rest.map((part) => part.padStart(2, "0"))].join("-") : undefined;
+}
+
+const dateParts = ["year", "month", "day"];
+
+/** Of the user's language. */
+const ownOrder = new Intl.DateTimeFormat()
+  .formatToParts()
+  .map(({ type }) => type as string)
+  .filter((type) => dateParts.includes(type));
 
 /** Of a day's 24 hours, unless the text says which half it means. */
 function timeOf(text: string): string | undefined {

@@ -1,4 +1,4 @@
-import type { ReactNode } from "react";
+import type { KeyboardEvent, ReactNode } from "react";
 import { DateTimeInputType, isNumericValue, TextAlignment } from "../../../base";
 import { Dropdown, DropdownItem, Input, UpDown } from "../../../controls";
 import type { ColumnKind } from "../../../controls/column-kinds";
@@ -36,6 +36,14 @@ export function valueEditor(kind: ColumnKind, view: EditorView): ReactNode {
         autoFocus
         selection={text || "true"}
         onSelect={(isFinal, [selected]) => (isFinal ? accept(selected) : change(selected))}
+        // The key that has opened the cell went down elsewhere.
+        onKeyPress={(event: KeyboardEvent) => {
+          const typed = { f: "false", t: "true", 0: "false", 1: "true" }[event.key.toLowerCase()];
+          if (!typed) return;
+          // The cell has the focus again by then, and would take the letter as text.
+          event.preventDefault();
+          accept(typed);
+        }}
         onCancel={cancel}
       >
         <DropdownItem id="true" caption="true" />
