@@ -161,6 +161,15 @@ describe("a procedure", () => {
       "1146: Table 'shop.missing_too' doesn't exist",
     ],
     [
+      "an error within a handler for warnings",
+      `BEGIN
+        DECLARE CONTINUE HANDLER FOR SQLEXCEPTION SELECT 'not for this';
+        DECLARE CONTINUE HANDLER FOR SQLWARNING SELECT * FROM missing;
+        INSERT IGNORE INTO products (id, name, category, price) VALUES (1, 'x', 'office', 1);
+      END`,
+      "1146: Table 'shop.missing' doesn't exist",
+    ],
+    [
       "a cursor that is opened twice",
       "BEGIN DECLARE c CURSOR FOR SELECT 1; OPEN c; OPEN c; END",
       "1325: Cursor is already open",

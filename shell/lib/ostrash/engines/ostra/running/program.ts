@@ -8,6 +8,7 @@ import {
 } from "../reading/programs";
 import type { Expression, Query, Value } from "../reading/syntax";
 import type { ServerSession } from "../session/server-session";
+import type { Warning } from "../session/warnings";
 import { translateQuery } from "../translating/queries";
 import { type Local, types } from "../translating/translation";
 import type { ColumnType } from "../types/column-type";
@@ -185,12 +186,17 @@ export class Program {
 
   private step(node: ProgramStatement): void {
     const run = this.steps[node.kind] as (node: ProgramStatement) => void;
+    const { list } = this.session.warnings;
+    const told = list.length;
     try {
       run(node);
     } catch (thrown) {
       if (!(thrown instanceof EngineError) || final.includes(thrown.code)) throw thrown;
       if (!this.handle(raisedBy(thrown))) throw thrown;
+      return;
     }
+    const isSingle = node.kind === "statement" || node.kind === "declare";
+    if (isSingle && this.session.handlers > 0) this.heed(list, told);
   }
 
   private all(body: ProgramStatement[]): void {
@@ -199,13 +205,9 @@ export class Program {
     }
   }
 
-  /** Does something after which handlers hear of its warnings. */
-  private heeding(work: () => void): void {
-    const { handlers, warnings } = this.session;
-    const { list } = warnings;
-    const told = list.length;
-    work();
-    if (handlers === 0) return;
+  /** Lets a handler hear of the warnings that have come since. */
+  private heed(list: Warning[], told: number): void {
+    const { warnings } = this.session;
     const all = warnings.list === list ? list.slice(told) : warnings.list;
     const fresh = all.filter(({ level }) => level === "Warning");
     for (const { code, message } of fresh.toReversed()) {
@@ -295,12 +297,10 @@ export class Program {
       }
     },
     declare: ({ names, type, value }) => {
-      this.heeding(() => {
-        const start = value ? this.evaluate(value) : null;
-        for (const name of names) {
-          this.declare(name, type, start);
-        }
-      });
+      const start = value ? this.evaluate(value) : null;
+      for (const name of names) {
+        this.declare(name, type, start);
+      }
     },
     "declare condition": ({ name, condition }) => {
       this.block.conditions.set(name.toLowerCase(), condition);
@@ -367,22 +367,20 @@ export class Program {
       }
     },
     statement: ({ statement }) => {
-      this.heeding(() => {
-        const run = { ...this.text, sink: this.sink };
-        // Variables need nothing of what other sessions may have changed.
-        const isOwn =
-          statement.kind === "set" &&
-          statement.items.every(
-            (item) => item.kind === "variable" || (item.kind === "name" && this.isLocal(item.path)),
-          );
-        if (isOwn) {
-          this.session.beginStep();
-          set(this.session, statement.items, run);
-          this.session.variables.rowCount = 0;
-        } else {
-          this.session.perform(statement, run);
-        }
-      });
+      const run = { ...this.text, sink: this.sink };
+      // Variables need nothing of what other sessions may have changed.
+      const isOwn =
+        statement.kind === "set" &&
+        statement.items.every(
+          (item) => item.kind === "variable" || (item.kind === "name" && this.isLocal(item.path)),
+        );
+      if (!isOwn) {
+        this.session.perform(statement, run);
+        return;
+      }
+      this.session.beginStep();
+      set(this.session, statement.items, run);
+      this.session.variables.rowCount = 0;
     },
   };
 
