@@ -48,7 +48,9 @@ it("runs a statement once for a double click, a held key, and whatever is typed 
   await run(page, "insert into log (a) values (1);");
   await page.getByText("1 row affected").waitFor();
   const button = page.locator("#desktopTitlebarRunButton .splitButtonPrimary");
-  await button.click({ trial: true });
+  await button.getByText("Run").click({ trial: true });
+  // Nobody presses what he has not seen yet, and the button knows.
+  await pause(300);
   const { x, y } = (await button.boundingBox())!;
   await mouse.click(x + 9, y + 9, { clickCount: 2, delay: 60 });
   await expect.poll(() => rowsOf(folder, "log").length).toBe(2);
