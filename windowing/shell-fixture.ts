@@ -28,6 +28,8 @@ export async function startTestShell(files: Record<string, string>) {
   });
   let driver: Browser | undefined;
   let window: ShellWindow | undefined;
+  let formerPages: Page[] = [];
+  const pages = () => driver?.contexts()[0]?.pages() ?? [];
 
   return {
     shell,
@@ -36,6 +38,7 @@ export async function startTestShell(files: Record<string, string>) {
     /** Opens a window on "/", whose page has the port as `host`, in place of the last one. */
     async open(options: Partial<WindowOptions> = {}): Promise<ShellWindow> {
       const last = window;
+      formerPages = pages();
       window = await shell.openWindow({
         title: "Test",
         ...{ width: 800, height: 600, minWidth: 300, minHeight: 200 },
@@ -54,11 +57,11 @@ export async function startTestShell(files: Record<string, string>) {
     /** The page as a user has it: with real keys and clicks. */
     async page(): Promise<Page> {
       if (!driver?.isConnected()) driver = await connectDriver(folder);
-      const [context] = driver.contexts();
       // The last window takes a moment to go, and the new one to get from nowhere to its page.
-      const addresses = () => context.pages().map((page) => page.url());
+      const addresses = () =>
+        pages().map((page) => (formerPages.includes(page) ? "former" : page.url()));
       await expect.poll(addresses).toEqual(["https://renderer.localhost/"]);
-      return context.pages()[0];
+      return pages()[0];
     },
     async end(): Promise<void> {
       await driver?.close();
