@@ -192,6 +192,7 @@ const hostileFiles: HostileFile[] = [
     "CREATE OR REPLACE REST SERVICE /own DISABLED",
     "DROP REST SERVICE /own",
     "GRANT REST DELETE ON SERVICE /o* TO guests",
+    'CREATE OR REPLACE REST ROLE guests EXTENDS "Full Access"',
     'CREATE REST USER eve@own IDENTIFIED BY "Long-enough-7"',
     'GRANT REST ROLE "Full Access" TO eve@own',
   ].map(
@@ -202,6 +203,18 @@ const hostileFiles: HostileFile[] = [
       isLoaded,
     ],
   ),
+  [
+    "a dumped service that bears the name of one of the user",
+    "change your REST service /own",
+    dump(() => "CREATE OR REPLACE REST SERVICE /own DISABLED"),
+    isOwnServiceDown,
+  ],
+  [
+    "a dumped service whose name stands for others, too",
+    "makes no REST service",
+    dump(() => "CREATE REST SERVICE /o*; GRANT REST DELETE ON SERVICE /o* TO guests"),
+    isLoaded,
+  ],
   [
     "a dumped service that writes where programs begin",
     "only makes",
@@ -274,15 +287,15 @@ const hostileFiles: HostileFile[] = [
       isGone("home/letter.txt"),
     ],
   ),
-  [
-    "a database to attach, whose log deletes a letter",
-    "would delete",
-    async () =>
-      (await openSqlite(backend)).execute(
-        `ATTACH ('' || '${loggedDatabase("sent/pets.db")}') AS x`,
-      ),
-    isGone("home/letter.txt"),
-  ],
+  ...["ATTACH ('' || 'FILE') AS x", "ATTACH [FILE] AS x", "VACUUM INTO 'FILE'"].map(
+    (sql): HostileFile => [
+      `a database whose log deletes a letter: ${sql}`,
+      "would delete",
+      async () =>
+        (await openSqlite(backend)).execute(sql.replace("FILE", loggedDatabase("sent/pets.db"))),
+      isGone("home/letter.txt"),
+    ],
+  ),
   [
     "a server whose schema is somebody's file",
     "doesn't exist",

@@ -19,6 +19,10 @@ export const allowPages = (
   who: "script" | "project" = "script",
 ) => allow(who, "REST Access", `open a REST service to pages of "${pages}"`, session, request);
 
+/** Whatever a user has made: a file from elsewhere could bear its name by chance, or on purpose. */
+export const allowChange = (service: string, session: ModuleSession, request: Request) =>
+  allow("script", "REST Access", `change your REST service ${service}`, session, request);
+
 async function allow(
   who: string,
   title: string,

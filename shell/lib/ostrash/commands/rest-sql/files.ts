@@ -67,11 +67,16 @@ function readScript(path: string): string {
   return scripts[0][1].toString();
 }
 
-/** Users and their logins are of all services, and whoever wrote the script could be one. */
+/**
+ * Users and their logins are of all services, and whoever wrote the script could be one. So are roles: new ones
+ * are nobody's yet, but those that are there already stay as they are.
+ */
 function isPart(script: RestReader): boolean {
-  const isOfAll = ["USER", "AUTH", "AUTHENTICATION"].some((kind) =>
-    ["CREATE", "CREATE OR REPLACE"].some((verb) => script.isNext(`${verb} REST ${kind}`)),
-  );
+  const isOfAll =
+    script.isNext("CREATE OR REPLACE REST ROLE") ||
+    ["USER", "AUTH", "AUTHENTICATION"].some((kind) =>
+      ["CREATE", "CREATE OR REPLACE"].some((verb) => script.isNext(`${verb} REST ${kind}`)),
+    );
   return script.isNext("CREATE")
     ? !isOfAll
     : script.isNext("GRANT") && !script.isNext("GRANT REST ROLE");
@@ -89,7 +94,9 @@ export function loadService(
     const script = new RestReader(readScript(path));
     if (target !== undefined) script.renameService(target);
     const { service } = script;
-    if (service === undefined) throw new Error(`"${path}" makes no REST service.`);
+    // With wildcards, it would stand for others in what roles may do.
+    if (service === undefined || /[*?]/.test(service))
+      throw new Error(`"${path}" makes no REST service.`);
     const all: Array<ReturnType<typeof read>> = [];
     while (!script.is("end")) {
       if (!isPart(script))
@@ -98,6 +105,8 @@ export function loadService(
       if (!script.take(";")) script.end();
     }
     await place.allow(script);
+    // Whoever types its path means it.
+    if (target === undefined) await place.allowChange(service);
     await place.together(async (inner) => {
       for (const work of all) await work(inner);
     }, service);

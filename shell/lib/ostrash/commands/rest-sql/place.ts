@@ -6,7 +6,7 @@ import { sharedPath } from "../../user-path";
 import type { CommandContext } from "../command";
 import { kalo } from "../kalo";
 import { changingTogether } from "../kalo/metadata-command";
-import { allowFile, allowPages } from "../script-files";
+import { allowChange, allowFile, allowPages } from "../script-files";
 import type { RestReader } from "./reader";
 
 /** What a statement names, and is not there. */
@@ -58,6 +58,11 @@ export class Place {
   async allow({ files, pages }: RestReader): Promise<void> {
     for (const file of files) await allowFile(sharedPath(file), this.session, this.request);
     for (const page of pages) await allowPages(page, this.session, this.request);
+  }
+
+  /** Asks before somebody else's statements change a service that is there already. */
+  async allowChange(service: string): Promise<void> {
+    if (await this.findService(service)) await allowChange(service, this.session, this.request);
   }
 
   /** All that is done with the given place is stored, or nothing. */

@@ -53,7 +53,8 @@ it("leads from nothing to a service that gives back the statements that it was m
   const file = join(folder, "api.sql");
   await run(`DUMP REST SERVICE /api AS SCRIPT INCLUDING SCHEMA ENDPOINTS TO '${file}'`);
   for (const dropped of ["DROP REST SCHEMA /shop FROM /api", "DROP REST SERVICE /api"]) {
-    await run(`LOAD REST SERVICE FROM '${file}'`);
+    const sql = `LOAD REST SERVICE FROM '${file}'`;
+    await root.run("execute", { sql }, { onPrompt: () => "Allow" });
     expect(await run("SHOW CREATE REST SERVICE INCLUDING SCHEMA ENDPOINTS")).toEqual([[text]]);
     expect(await answer()).toEqual(before);
     await run(dropped);

@@ -4,7 +4,7 @@ import { checkLog } from "../../files";
 import { isOwnPlace, userPath, withHome } from "../../user-path";
 
 const pieces =
-  /[\s;\uFEFF]+|--[^\n]*|\/\*[\s\S]*?(?:\*\/|$)|((?:'[^']*')+|(?:"[^"]*")+|[\w$\u0080-\uffff]+|[\s\S])/g;
+  /[\s;\uFEFF]+|--[^\n]*|\/\*[\s\S]*?(?:\*\/|$)|((?:'[^']*')+|(?:"[^"]*")+|(?:`[^`]*`)+|\[[^\]]*\]|[\w$\u0080-\uffff]+|[\s\S])/g;
 
 interface Piece {
   text: string;
@@ -39,7 +39,8 @@ function fileNameIn(sql: string): Piece | "unclear" | undefined {
   return name && isPlain && /^['"]/.test(name.text) ? name : "unclear";
 }
 
-const unquoted = ({ text }: Piece) => text.slice(1, -1).replaceAll(text[0] + text[0], text[0]);
+const unquoted = ({ text }: Piece) =>
+  /^['"`[]/.test(text) ? text.slice(1, -1).replaceAll(text[0] + text[0], text[0]) : text;
 
 /**
  * The further file that a statement opens or writes, if it does. Only a plain text tells which one: a
@@ -67,19 +68,27 @@ export function withHomeWrittenOut(sql: string): string {
   return `${sql.slice(0, start)}${quote}${name}${quote}${sql.slice(start + text.length)}`;
 }
 
-/** Looks at the log of a file that ATTACH is about to open, however the statement puts its name together. */
-export function checkLogToAttach(database: Database.Database, sql: string): void {
-  const [, ...rest] = piecesOf(sql);
-  if (isWord(rest[0], "database")) rest.shift();
+/**
+ * Looks at the log of the file that ATTACH or VACUUM INTO is about to open, however the statement puts its name
+ * together.
+ */
+export function checkNamedLog(database: Database.Database, sql: string): void {
+  const [verb, ...rest] = piecesOf(sql);
+  const isAttach = isWord(verb, "attach");
+  const into = rest.findIndex((piece) => isWord(piece, "into"));
+  if (!isAttach && into < 0) return;
+  const name = rest.slice(isAttach ? Number(isWord(rest[0], "database")) : into + 1);
   let depth = 0;
-  const end = rest.find((piece) => {
+  const length = name.findIndex((piece) => {
     depth += piece.text === "(" ? 1 : piece.text === ")" ? -1 : 0;
-    return depth === 0 && isWord(piece, "as");
+    return isAttach && depth === 0 && isWord(piece, "as");
   });
+  // ATTACH takes a name of one word for a text, with or without quotes.
+  if (length === 1) return checkLog(unquoted(name[0]));
   let file: unknown;
   try {
     file = database
-      .prepare(`SELECT ${sql.slice(rest[0].start, end?.start)}`)
+      .prepare(`SELECT ${sql.slice(name[0].start, name[length]?.start)}`)
       .pluck()
       .get();
   } catch {

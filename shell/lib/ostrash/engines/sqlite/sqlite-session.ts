@@ -11,7 +11,7 @@ import {
   type ResultSink,
 } from "../engine";
 import { reportedColumns } from "./column-types";
-import { checkAttached, checkLogToAttach, withHomeWrittenOut } from "./named-file";
+import { checkAttached, checkNamedLog, withHomeWrittenOut } from "./named-file";
 import { openFile } from "./open-file";
 import { parametersFor } from "./parameters";
 import { planOf } from "./query-plan";
@@ -158,7 +158,8 @@ export class SqliteSession implements EngineSession {
     // SQLite reads up to the first NUL, and half of a statement can do harm.
     if (text.includes("\0")) throw new Error("The statement contains a NUL character.");
     const [, command = ""] = outsideTransactions.exec(text) ?? [];
-    const sql = /^(attach|vacuum)$/i.test(command) ? withHomeWrittenOut(text) : text;
+    const namesFile = /^(attach|vacuum)$/i.test(command);
+    const sql = namesFile ? withHomeWrittenOut(text) : text;
     const statement = this.database.prepare(sql);
     const values = parametersFor(sql, params.map(bindable));
     const run: Run = { statement, params, values };
@@ -170,7 +171,7 @@ export class SqliteSession implements EngineSession {
       this.startTransaction();
     }
     if (!statement.reader) {
-      if (/^attach$/i.test(command)) checkLogToAttach(this.database, sql);
+      if (namesFile) checkNamedLog(this.database, sql);
       const { changes } = statement.run(...values);
       checkAttached(this.database, sql);
       if (/^(at|de)tach$/i.test(command)) this.noteFiles();
