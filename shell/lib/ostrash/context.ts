@@ -4,7 +4,7 @@ import { Backups } from "./backups";
 import { takeOutBuckets } from "./cloud/buckets";
 import type { CommandContext } from "./commands/command";
 import { engines } from "./engines";
-import { markStarted } from "./engines/ostra/storage/run-mark";
+import { markAllStarted } from "./engines/ostra/storage/run-mark";
 import { Migrations } from "./migration";
 import { RestServices } from "./rest";
 import { DatabaseSession, type SessionServices } from "./sessions/database-session";
@@ -35,12 +35,12 @@ export function openServices(folder: string): Services {
   };
   takeOutBuckets(sessions.dataFolder("Ostra"));
   const rest = new RestServices(sessions, credentials);
-  for (const server of readdirSync(join(folder, "engines"))) {
+  const place = join(folder, "engines");
+  markAllStarted(place);
+  for (const server of readdirSync(place)) {
     // What servers share lies beside them.
     if (!/^ostra(-127\.[\d.]+)?$/.test(server)) continue;
-    const dataFolder = join(folder, "engines", server);
-    markStarted(dataFolder);
-    rest.httpOf({ dataFolder }).resume();
+    rest.httpOf({ dataFolder: join(place, server) }).resume();
   }
   if (addSampleConnections(store, connections, credentials)) openSamples(sessions);
   return {

@@ -102,6 +102,9 @@ it("goes on with services and backups on a new computer, and from there on a new
   await root.execute("shutdown");
   const data = join(engines, "ostra");
   for (const name of readdirSync(data)) rmSync(join(data, name), { recursive: true });
+  // Who asks for the server meanwhile, as its pages do, must not get a new one.
+  const reason = { message: expect.stringContaining("It was shut down") };
+  await expect(connect("localhost", "root", "")).rejects.toMatchObject(reason);
   const restored = await tolm("restore_backup", { activity_id, operation_id: "1" });
   expect(restored).toMatchObject({ succeeded: true });
   root = await connect("localhost", "root", "");
