@@ -84,7 +84,10 @@ export function checkNamedLog(database: Database.Database, sql: string): void {
     return isAttach && depth === 0 && isWord(piece, "as");
   });
   // ATTACH takes a name of one word for a text, with or without quotes.
-  if (length === 1) return checkLog(unquoted(name[0]));
+  if (length === 1) {
+    checkLog(unquoted(name[0]));
+    return;
+  }
   let file: unknown;
   try {
     file = database
