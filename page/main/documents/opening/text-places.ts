@@ -30,17 +30,8 @@ export const textPlaces = {
 
   delete: (name: string) => turns.take(() => buckets.delete(name)),
 
-  /** All texts by their places, with those that older versions have kept in one database. */
+  /** All texts by their places. */
   async readAll<Text extends object>(): Promise<Map<string, Text>> {
-    const former = "unsaved-texts";
-    if ((await ResultDatabase.names()).includes(former)) {
-      const database = await openDatabase(former);
-      for (const text of await database.getAll<Text>(store)) {
-        await write(textPlaces.newName(), text);
-      }
-      database.close();
-      ResultDatabase.delete(former);
-    }
     const texts = new Map<string, Text>();
     for (const name of await buckets.keys()) {
       if (!name.startsWith(prefix)) continue;

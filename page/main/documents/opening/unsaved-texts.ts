@@ -20,8 +20,8 @@ interface KeptText {
   format?: TextFormat;
   /** When it was written here, in milliseconds. */
   time?: number;
-  /** Several users can share a computer; texts of older versions belong to whoever comes. */
-  userId?: number;
+  /** Several users can share a computer. */
+  userId: number;
   /** The window that it is open in. A lock of this name tells that it is still there. */
   owner: string;
 }
@@ -138,7 +138,7 @@ export class UnsavedTexts {
       const { held = [] } = await navigator.locks.query();
       const owners = new Set(held.map(({ name }) => name));
       const lost = texts.filter(
-        ({ owner, userId = this.userId }) => !owners.has(owner) && userId === this.userId,
+        ({ owner, userId }) => !owners.has(owner) && userId === this.userId,
       );
       if (connectionId === undefined) return lost;
       const isHere = await Promise.all(

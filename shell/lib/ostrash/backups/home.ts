@@ -12,8 +12,7 @@ import { secondsText } from "./texts";
 
 /** The server that a home belongs to, as it was when the home was set up. */
 export interface HomeServer {
-  /** Homes of earlier versions don't have it until their server is connected again. */
-  uuid?: string;
+  uuid: string;
   datadir: string;
   basedir: string;
   version: string;
@@ -65,7 +64,7 @@ export class BackupHome {
     const { server } = this;
     if (!server) return false;
     if (realPath(server.datadir) === realPath(datadir)) return true;
-    return this.isAbandoned && server.uuid !== undefined && server.uuid === uuid;
+    return this.isAbandoned && server.uuid === uuid;
   }
 
   /** Whether its server is no longer where it was. Another one may then go on with the backups. */

@@ -7,8 +7,7 @@ export interface KnownHome {
   path: string;
   /** The server whose backups it has: the latest home that was set up for one counts. */
   datadir: string;
-  /** Missing in lists of earlier versions. */
-  uuid?: string;
+  uuid: string;
   /** Who has the backup account's password. */
   userId: number;
 }
@@ -51,4 +50,4 @@ export class KnownHomes {
 }
 
 const isSameServer = (one: KnownHome, other: KnownHome) =>
-  one.datadir === other.datadir || (one.uuid !== undefined && one.uuid === other.uuid);
+  one.datadir === other.datadir || one.uuid === other.uuid;

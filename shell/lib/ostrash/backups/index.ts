@@ -26,7 +26,7 @@ export class Backups {
   follow(home: BackupHome): boolean {
     if (!home.server) return false;
     const datadir = this.services.sessions.dataFolder("Ostra", home.server.options);
-    return home.follow({ uuid: this.homes.find(home.path)?.uuid, datadir });
+    return home.follow({ uuid: this.homes.find(home.path)?.uuid ?? "", datadir });
   }
 
   /** Refuses a home that was set up here and is away, which is not one without backups. */

@@ -12,8 +12,8 @@ let home: BackupHome;
 beforeEach(() => {
   folder = mkdtempSync(join(tmpdir(), "ostra-backups-"));
   home = new BackupHome(folder);
-  const server = { datadir: "", basedir: "", version: "", edition: "", account: "", options: {} };
-  home.saveServer(server);
+  const names = { uuid: "", datadir: "", basedir: "", version: "", edition: "", account: "" };
+  home.saveServer({ ...names, options: {} });
 });
 afterEach(() => rmSync(folder, { recursive: true }));
 

@@ -35,21 +35,6 @@ it("keeps connections, folders and tags through a crash", async () => {
   expect(await family("list_connection_tags")).toEqual({ "My tag": "#ff2d55" });
 });
 
-it("gives no page what an earlier version has stored of a damaged file", async () => {
-  const damaged = {
-    ...connection,
-    options: { ...connection.options, db_name: {} },
-    settings: { default_editor: {}, badge: 5, mine: {} },
-  };
-  const [id] = await family("add_db_connection", { connection: damaged, folder_path_id: 1 });
-  const stored = await family("get_db_connection", { db_connection_id: id });
-  expect(stored).toMatchObject({ id, options: connection.options, settings: { mine: {} } });
-  expect(Object.keys({ ...stored.options, ...stored.settings })).toEqual([
-    ...Object.keys(connection.options),
-    "mine",
-  ]);
-});
-
 it("moves connections and folders, but no folder into itself", async () => {
   const outer = await family("add_folder_path", { caption: "Outer", parent_folder_id: 1 });
   const inner = await family("add_folder_path", { caption: "Inner", parent_folder_id: outer.id });

@@ -84,7 +84,6 @@ export class RestHttp {
 
   /** Sees to it that what is published is served, with the rights of the given session. */
   async keep(metadata: RestMetadata<DatabaseSession>, userId: number): Promise<void> {
-    await metadata.upgrade();
     await this.account.keep(metadata, userId);
     if ((await metadata.list("service")).length > 0) await this.address(metadata);
     this.account.isKept = true;
@@ -123,7 +122,6 @@ export class RestHttp {
   }
 
   private async start(metadata: RestMetadata): Promise<void> {
-    await metadata.upgrade();
     const { port } = await metadata.config();
     await this.launch(Number(port ?? firstPort));
   }

@@ -1,9 +1,4 @@
-import {
-  credentialUrl,
-  takeSecrets,
-  unusableOption,
-  unusableSetting,
-} from "../../../../protocol/connection-secrets";
+import { credentialUrl, takeSecrets } from "../../../../protocol/connection-secrets";
 import { readJson, writeJson } from "../../../../protocol/exact-json";
 import type { Credentials } from "./credentials";
 import type { StoreDatabase } from "./store";
@@ -174,25 +169,14 @@ export class Connections {
       db_type: String(row.db_type),
       caption: String(row.caption),
       description: String(row.description),
-      options: this.withFurther(usable(read("options"), unusableOption)),
-      settings: usable(read("settings"), unusableSetting),
+      options: this.withFurther(read("options")),
+      settings: read("settings"),
       tags: row.tags === null ? null : Object.values(read("tags")).map(String),
       folder_path: this.pathOf(folderId),
       folder_path_id: folderId,
       index: Number(row.position),
     };
   }
-}
-
-/** Earlier versions took over whatever stood in a file of connections. */
-function usable<Part extends object>(
-  part: Part,
-  unusable: (part: Part) => string | undefined,
-): Part {
-  const name = unusable(part);
-  if (name === undefined) return part;
-  const { [name as keyof Part]: _, ...rest } = part;
-  return usable(rest as Part, unusable);
 }
 
 function columnsOf(connection: ConnectionFields): unknown[] {

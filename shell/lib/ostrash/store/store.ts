@@ -2,7 +2,7 @@ import { chmodSync, existsSync, mkdirSync } from "node:fs";
 import { homedir } from "node:os";
 import { join } from "node:path";
 import Database from "better-sqlite3";
-import { isBusy, isFilled } from "../files";
+import { isFilled } from "../files";
 import { schemaSteps } from "./schema";
 
 export type StoreDatabase = Database.Database;
@@ -31,7 +31,8 @@ export function openStore(folder: string): StoreDatabase {
   const database = new Database(file, { timeout: 5000 });
   try {
     chmodSync(file, 0o600);
-    keepInOneFile(database);
+    // It can be copied and put back alone, also when a client was killed.
+    database.pragma("journal_mode = truncate");
     database.pragma("synchronous = full");
     database.pragma("foreign_keys = on");
     upgrade(database);
@@ -45,20 +46,10 @@ export function openStore(folder: string): StoreDatabase {
   }
 }
 
-/** So that it can be copied and put back alone, also when a client was killed. */
-function keepInOneFile(database: StoreDatabase): void {
-  try {
-    database.pragma("journal_mode = truncate");
-  } catch (error) {
-    // An earlier version still runs, with a log beside the file.
-    if (!isBusy(error)) throw error;
-  }
-}
-
 /** What the passwords in the store are encrypted with. */
 export const keyFile = (folder: string) => join(folder, "credentials.key");
 
-/** Brings a new or older file to the current schema, a step at a time. */
+/** Makes what the file lacks of the current schema. */
 function upgrade(database: StoreDatabase): void {
   const steps = database.transaction(() => {
     const done = database.pragma("user_version", { simple: true }) as number;

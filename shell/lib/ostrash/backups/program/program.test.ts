@@ -41,6 +41,7 @@ beforeEach(() => {
   folder = mkdtempSync(join(tmpdir(), "ostra-backups-"));
   home = new BackupHome(folder);
   home.saveServer({
+    uuid: "",
     datadir: server.folder,
     basedir: "",
     version: "9.5.0",

@@ -368,17 +368,6 @@ it("copies a service with its files, and gives single files back as statements",
   expect(await files("/third CONTENT SET /pages")).toEqual([9 << 20, `It's "so"\n\\`, "\0\xff"]);
 });
 
-it("takes over the services of an earlier version", async () => {
-  const metadata = "ostra_rest_service_metadata";
-  await run(
-    `DROP TABLE ${metadata}.role_privilege`,
-    `ALTER TABLE ${metadata}.role DROP COLUMN parent_id`,
-    `UPDATE ${metadata}.config SET version = '1.0.0'`,
-    "CREATE REST ROLE later EXTENDS clerk",
-  );
-  expect((await run("SHOW REST ROLES")).at(-1)).toEqual(["later", "clerk", null, null]);
-});
-
 it("lends no rights of an administrator to who writes into the metadata himself", async () => {
   const metadata = "ostra_rest_service_metadata";
   await run(

@@ -4,13 +4,11 @@ import { type QueriedRow, queryRows } from "../../sessions/query-rows";
 import type { WorkingSession } from "../../sessions/working-session";
 import { fullAccess } from "../privileges";
 import {
-  addColumnsStatement,
   belongings,
   createStatements,
   kindOf,
   type MetadataTable,
   metadataSchema,
-  metadataTables,
   metadataVersion,
   orderColumn,
   tableName,
@@ -40,25 +38,6 @@ export class RestMetadata<Session extends WorkingSession = WorkingSession> {
     await this.insert("role", { id: fullAccess, caption: "Full Access" });
     const config = { version: metadataVersion, enabled: true, metadata_version: 1 };
     await this.insert("config", { id: configId, ...config });
-  }
-
-  /** Gives the tables of an earlier version what they lack. */
-  async upgrade(): Promise<void> {
-    if ((await this.config()).version === metadataVersion) return;
-    for (const statement of createStatements()) await queryRows(this.session, statement);
-    for (const table of Object.keys(metadataTables)) {
-      const found = await queryRows(
-        this.session,
-        "SELECT COLUMN_NAME AS name FROM information_schema.COLUMNS WHERE TABLE_SCHEMA = ? AND TABLE_NAME = ?",
-        [metadataSchema, table],
-      );
-      const statement = addColumnsStatement(
-        table,
-        found.map(({ name }) => name),
-      );
-      if (statement) await queryRows(this.session, statement);
-    }
-    await this.changeConfig({ version: metadataVersion });
   }
 
   async config(): Promise<MetadataRow> {
@@ -124,7 +103,6 @@ export class RestMetadata<Session extends WorkingSession = WorkingSession> {
   /** All or nothing. Who holds on to what was read before sees by the version that it has changed. */
   async change<Result>(work: () => Promise<Result>): Promise<Result> {
     if (this.isChanging) return work();
-    await this.upgrade();
     await this.session.call("startTransaction");
     this.isChanging = true;
     try {

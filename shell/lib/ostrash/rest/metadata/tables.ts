@@ -167,15 +167,6 @@ export const orderColumn = "creation_order";
 
 const columnDefinition = ([name, kind]: [string, ColumnKind]) => `\`${name}\` ${columnTypes[kind]}`;
 
-/** The statement that adds the columns which a table of an earlier version lacks, if any. */
-export function addColumnsStatement(table: string, held: unknown[]): string | undefined {
-  const columns = Object.entries(metadataTables[table as MetadataTable]);
-  const missing = columns.filter(([name]) => !held.includes(name));
-  if (missing.length === 0) return undefined;
-  const additions = missing.map((column) => `ADD COLUMN ${columnDefinition(column)}`);
-  return `ALTER TABLE ${tableName(table)} ${additions.join(", ")}`;
-}
-
 /** The statements that make all tables. */
 export function createStatements(): string[] {
   return Object.entries(metadataTables).map(([table, columns]) => {
