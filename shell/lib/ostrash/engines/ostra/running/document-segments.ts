@@ -41,8 +41,20 @@ function encodingOf(read: () => Iterable<Buffer>): string {
     return "utf-8";
   } catch (error) {
     if (!(error instanceof TypeError)) throw error;
-    return encodingNamedIn(first.toString("latin1")) ?? "windows-1252";
+    const named = encodingNamedIn(first.toString("latin1"));
+    return named ?? (isDamaged(read) ? "utf-8" : "windows-1252");
   }
+}
+
+/** Whether a text is UTF-8 but for some bytes: more of its letters beyond ASCII are whole than broken. */
+function isDamaged(read: () => Iterable<Buffer>): boolean {
+  const decoder = new TextDecoder("utf-8");
+  let whole = 0;
+  for (const piece of read()) {
+    const letters = decoder.decode(piece, { stream: true }).match(/[\u0080-\uffff]/g) ?? [];
+    for (const letter of letters) whole += letter === "\ufffd" ? -1 : 1;
+  }
+  return whole > 0;
 }
 
 function encodingNamedIn(page: string): string | undefined {

@@ -109,6 +109,11 @@ it.each([
   expect([...segmentsOf("price.txt", () => [text])]).toEqual(["Käse – 3 €"]);
 });
 
+it("reads a text whose last letter is cut as the UTF-8 that it else is", () => {
+  const text = Buffer.from("Käse – 3 €").subarray(0, -1);
+  expect([...segmentsOf("price.txt", () => [text])]).toEqual(["Käse – 3 \ufffd"]);
+});
+
 it("reads a page in the character set that it names", () => {
   const page = Buffer.from('<meta charset="iso-8859-2"><p>\xb3\xf3d\xbc', "latin1");
   expect([...segmentsOf("boat.html", () => [page])]).toEqual(["łódź"]);
