@@ -1,5 +1,4 @@
-import type { Layout } from "./layout";
-import { isStandalone } from "./layout";
+import { isStandalone, type Layout } from "./layout";
 import type { Token } from "./tokens";
 
 const programs = new Set(["PROCEDURE", "FUNCTION", "TRIGGER", "EVENT"]);

@@ -1,5 +1,4 @@
-import type { Layout } from "./layout";
-import { splitItems } from "./layout";
+import { type Layout, splitItems } from "./layout";
 import { type Group, isGroup, type Node, wordOf } from "./nodes";
 import { tableOptions } from "./words";
 

@@ -8,7 +8,7 @@ import {
 import { quoted } from "../../../../protocol/quoted-names";
 import { EngineError, errorCode } from "../engines/engine";
 import { reservedWords } from "../engines/ostra/reading/cursor";
-import { nameKey } from "../engines/ostra/translating/scope";
+import { nameKey } from "../engines/ostra/types/names";
 import type { BrokenObject } from "./copying/tasks";
 import type { NamedObject, Selection } from "./selection";
 import type { Source } from "./source";

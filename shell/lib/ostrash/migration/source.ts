@@ -2,7 +2,7 @@ import type {
   MigrationSchemaObjects,
   MigrationServerInfo,
 } from "../../../../protocol/migration-records";
-import { systemSchemas } from "../engines/ostra/storage/schemas";
+import { systemSchemas } from "../engines/ostra/types/names";
 import { DatabaseSession, type SessionServices } from "../sessions/database-session";
 import { queryRows } from "../sessions/query-rows";
 import type { VisibleObjects } from "./selection";

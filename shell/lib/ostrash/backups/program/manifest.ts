@@ -1,7 +1,7 @@
 import { existsSync, readFileSync } from "node:fs";
 import { join } from "node:path";
 import type { BackupMode } from "../../../../../protocol/backup-records";
-import { sameName } from "../../engines/ostra/translating/scope";
+import { sameName } from "../../engines/ostra/types/names";
 import { pathWithin, writeWhole } from "../../files";
 import type { Operation } from "../history";
 import type { BackupHome } from "../home";

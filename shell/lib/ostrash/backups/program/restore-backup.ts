@@ -5,7 +5,7 @@ import { setTimeout as pause } from "node:timers/promises";
 import Database from "better-sqlite3";
 import { isRunning, markStarted, markStopped } from "../../engines/ostra/storage/run-mark";
 import { schemaEnding } from "../../engines/ostra/storage/server-file";
-import { findNamed } from "../../engines/ostra/translating/scope";
+import { findNamed } from "../../engines/ostra/types/names";
 import { flushFolder, isBusy } from "../../files";
 import type { Operation } from "../history";
 import type { BackupHome } from "../home";

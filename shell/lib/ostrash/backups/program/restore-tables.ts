@@ -1,8 +1,8 @@
 import { isDeepStrictEqual } from "node:util";
 import type Database from "better-sqlite3";
-import { sameName } from "../../engines/ostra/translating/scope";
 import { quoteName } from "../../engines/ostra/translating/translation";
 import type { TableDefinition } from "../../engines/ostra/types/definitions";
+import { sameName } from "../../engines/ostra/types/names";
 import { addFunctions, tablesIn, tablesOf, using } from "./tables";
 
 interface Part {

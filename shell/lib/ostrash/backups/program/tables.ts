@@ -1,7 +1,7 @@
 import Database from "better-sqlite3";
 import { Natives } from "../../engines/ostra/session/natives";
-import { nameKey } from "../../engines/ostra/translating/scope";
 import { quoteName } from "../../engines/ostra/translating/translation";
+import { nameKey } from "../../engines/ostra/types/names";
 
 /** The names of a schema's tables, as its file keeps them. */
 export function tablesIn(file: string): string[] {

@@ -2,17 +2,16 @@ import type { ColumnName, ColumnRecord, DualityViewRecord, EngineCatalog } from 
 import { serverError } from "./errors";
 import type { Account } from "./session/accounts";
 import type { ServerSession } from "./session/server-session";
-import { isSystemSchema, systemSchemas } from "./storage/schemas";
 import { dualityColumns, dualityView } from "./system/duality-views";
 import { schemaView, visibleTable } from "./system/schema-objects";
 import { pluginRows, tableEngines } from "./system/server-parts";
 import { systemRoutines } from "./system/system-routines";
 import { systemSchemaTables } from "./system/system-tables";
 import { plainDefault } from "./system/table-statement";
-import { sameName } from "./translating/scope";
 import { characterSets } from "./types/character-sets";
 import { describeType } from "./types/column-type";
 import type { KeyDefinition, ObjectKind, TableDefinition } from "./types/definitions";
+import { isSystemSchema, sameName, systemSchemas } from "./types/names";
 
 const kinds: Record<string, ObjectKind> = {
   Table: "table",

@@ -14,9 +14,9 @@ import { isDeepStrictEqual } from "node:util";
 import { serverFile } from "../../backups/program/snapshot";
 import { using } from "../../backups/program/tables";
 import { openDatabase } from "../../engines/ostra/storage/open-database";
+import type { Copying } from ".";
 import { accountsIn, copiedAccount } from "./accounts";
 import { countRows } from "./dump";
-import type { Copying } from "./index";
 import { counted, readManifest } from "./manifest";
 import type { CopyingTasks } from "./tasks";
 

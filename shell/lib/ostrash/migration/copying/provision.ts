@@ -2,7 +2,7 @@ import { mkdirSync, renameSync, rmSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { Accounts, globalPrivileges } from "../../engines/ostra/session/accounts";
 import { ServerFile } from "../../engines/ostra/storage/server-file";
-import type { Copying } from "./index";
+import type { Copying } from ".";
 import { type CopyingTasks, keyFile } from "./tasks";
 
 /**

@@ -6,8 +6,8 @@ import { type SchemaRow, serverFile } from "../../backups/program/snapshot";
 import { addFunctions } from "../../backups/program/tables";
 import { openDatabase } from "../../engines/ostra/storage/open-database";
 import { type NamedObject, Selection } from "../selection";
+import type { Copying } from ".";
 import { chooser, objectsOf } from "./dump";
-import type { Copying } from "./index";
 import type { RehearseTask } from "./tasks";
 import { described, openCopy } from "./trim";
 

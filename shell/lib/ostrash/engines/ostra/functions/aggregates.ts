@@ -1,5 +1,5 @@
 import { serverError } from "../errors";
-import type { Value } from "../reading/syntax";
+import type { Value } from "../types/column-type";
 import { type Decimal, operations, packed, readDecimal, rounded } from "../types/decimal";
 import { formatJson, type Json, parseJson } from "../types/json";
 import { asText } from "../types/store";

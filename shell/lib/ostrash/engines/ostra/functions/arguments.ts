@@ -1,5 +1,5 @@
-import type { Value } from "../reading/syntax";
 import { toNumber } from "../translating/comparisons";
+import type { Value } from "../types/column-type";
 import { nearestWhole } from "../types/decimal";
 import { asText } from "../types/store";
 import { formatMoment, parseMoment } from "../types/temporal";

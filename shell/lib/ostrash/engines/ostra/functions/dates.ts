@@ -1,5 +1,4 @@
 import { serverError } from "../errors";
-import type { Value } from "../reading/syntax";
 import { isTemporal, temporalText } from "../translating/comparisons";
 import {
   decimalType,
@@ -8,7 +7,7 @@ import {
   type Translation,
   types,
 } from "../translating/translation";
-import { type ColumnType, familyOf } from "../types/column-type";
+import { type ColumnType, familyOf, type Value } from "../types/column-type";
 import { packed, readDecimal } from "../types/decimal";
 import { asText } from "../types/store";
 import {

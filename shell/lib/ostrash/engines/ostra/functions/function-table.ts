@@ -1,6 +1,5 @@
-import type { Value } from "../reading/syntax";
 import type { Piece, Translation } from "../translating/translation";
-import type { ColumnType } from "../types/column-type";
+import type { ColumnType, Value } from "../types/column-type";
 import type { Kind } from "./arguments";
 
 /** What a function may ask of the session that calls it. */

@@ -1,10 +1,9 @@
 import { createHash } from "node:crypto";
 import { serverError } from "../errors";
-import type { Value } from "../reading/syntax";
 import { asTextSql, isNumeric, toNumber } from "../translating/comparisons";
 import { readable } from "../translating/stamps";
 import { type Piece, type Translation, types } from "../translating/translation";
-import { familyOf } from "../types/column-type";
+import { familyOf, type Value } from "../types/column-type";
 import {
   bytesToJson,
   changeAt,

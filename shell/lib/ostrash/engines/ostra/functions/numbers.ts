@@ -1,6 +1,5 @@
 import { crc32 } from "../../../crc32";
 import { serverError } from "../errors";
-import type { Value } from "../reading/syntax";
 import { calculateDecimal, calculateWhole } from "../translating/arithmetic";
 import {
   collated,
@@ -12,7 +11,7 @@ import {
 } from "../translating/comparisons";
 import { decimalType, types } from "../translating/translation";
 import { commonType, numberType } from "../translating/value-types";
-import { type ColumnType, familyOf } from "../types/column-type";
+import { type ColumnType, familyOf, type Value } from "../types/column-type";
 import {
   type Decimal,
   decimalText,

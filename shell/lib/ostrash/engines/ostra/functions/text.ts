@@ -1,9 +1,9 @@
 import { isUtf8 } from "node:buffer";
 import { cut } from "../../../characters";
 import { serverError } from "../errors";
-import type { Value } from "../reading/syntax";
 import { asNumber, isBytes, isNumeric, tellsCase } from "../translating/comparisons";
 import { type Piece, type Translation, types } from "../translating/translation";
+import type { Value } from "../types/column-type";
 import { decimalText } from "../types/decimal";
 import { asText, bytesToInteger } from "../types/store";
 import { toWhole } from "./arguments";

@@ -9,8 +9,7 @@ import {
 } from "../reading/accounts";
 import { ending } from "../running/accounts";
 import { requireRights } from "../running/needs";
-import type { Account } from "../session/accounts";
-import { revokedIn, schemaPattern } from "../session/accounts";
+import { type Account, revokedIn, schemaPattern } from "../session/accounts";
 import { accountTable } from "../session/rights";
 import type { ServerSession } from "../session/server-session";
 import { pluginRows } from "../system/server-parts";

@@ -7,8 +7,8 @@ import {
   plainSchema,
 } from "../session/accounts";
 import { privilegeIn, withPrivileges } from "../session/privilege-text";
-import { sameName } from "../translating/scope";
 import { formatJson, parseJson, patch } from "../types/json";
+import { sameName } from "../types/names";
 import { localText } from "../types/temporal";
 
 type WireRecord = Record<string, unknown>;

@@ -15,7 +15,7 @@ import {
   withoutPrivileges,
   withPrivileges,
 } from "../session/privilege-text";
-import { sameName } from "../translating/scope";
+import { sameName } from "../types/names";
 
 /** An object on which privileges are set, as requests name it. */
 export interface ObjectTarget {

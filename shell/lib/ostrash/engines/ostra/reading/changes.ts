@@ -1,8 +1,9 @@
 import { serverError } from "../errors";
+import type { ObjectName } from "../types/names";
 import type { Cursor } from "./cursor";
 import { readExpression, readOrder } from "./expressions";
 import { isQueryAhead, readQuery, readSources, refusePartition } from "./queries";
-import type { Assignment, Delete, Expression, Insert, ObjectName, Update, With } from "./syntax";
+import type { Assignment, Delete, Expression, Insert, Update, With } from "./syntax";
 
 /** Reads INSERT or REPLACE. */
 export function readInsert(cursor: Cursor): Insert {

@@ -1,5 +1,5 @@
 import { serverError, syntaxError } from "../errors";
-import type { ObjectName } from "./syntax";
+import type { ObjectName } from "../types/names";
 import { type ReadingMode, readTokens, type Token } from "./tokens";
 
 /** Words that cannot name a column, a table or an alias unless they are quoted. */

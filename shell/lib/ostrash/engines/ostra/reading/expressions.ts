@@ -1,6 +1,6 @@
 import { serverError } from "../errors";
 import { encodingOf } from "../types/character-sets";
-import { isTypeAhead, readColumnType } from "../types/column-type";
+import { isTypeAhead, readColumnType } from "./column-type";
 import type { Cursor } from "./cursor";
 import { readDualityObject } from "./duality";
 import { isQueryAhead, readQuery } from "./queries";

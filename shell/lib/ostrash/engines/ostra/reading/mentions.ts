@@ -1,6 +1,7 @@
+import type { ObjectName } from "../types/names";
 import type { ProgramStatement } from "./programs";
 import type { Statement } from "./statement";
-import type { Assignment, ObjectName, TableSource } from "./syntax";
+import type { Assignment, TableSource } from "./syntax";
 
 /** What the text of a program tells of its steps before any of them runs. */
 export interface Mentions {

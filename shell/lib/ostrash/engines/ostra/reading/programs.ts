@@ -1,6 +1,5 @@
 import { serverError } from "../errors";
 import type { ColumnType } from "../types/column-type";
-import { readColumnType } from "../types/column-type";
 import type {
   EventDefinition,
   LibraryDefinition,
@@ -9,12 +8,14 @@ import type {
   StoredText,
   TriggerDefinition,
 } from "../types/definitions";
+import type { ObjectName } from "../types/names";
 import { utcText } from "../types/temporal";
+import { readColumnType } from "./column-type";
 import type { Cursor } from "./cursor";
 import { intervalUnits, readExpression } from "./expressions";
 import { readQuery, readTarget } from "./queries";
 import { readStatement, type Statement } from "./statement";
-import type { Expression, ObjectName, Query, Target } from "./syntax";
+import type { Expression, Query, Target } from "./syntax";
 import { storedText } from "./tables";
 
 /** A condition that a handler waits for or SIGNAL raises. */

@@ -1,8 +1,9 @@
+import type { ObjectName } from "../types/names";
 import { type AccountName, currentAccount, readAccount } from "./accounts";
 import type { Cursor } from "./cursor";
 import { readExpression } from "./expressions";
 import { readLimit } from "./queries";
-import type { Expression, Limit, ObjectName } from "./syntax";
+import type { Expression, Limit } from "./syntax";
 
 export interface Show {
   kind: "show";

@@ -5,6 +5,7 @@ import type {
   StoredText,
   ViewDefinition,
 } from "../types/definitions";
+import type { ObjectName } from "../types/names";
 import { type AccountStatement, readGrant, readRenameUser, type SetRole } from "./accounts";
 import { readDelete, readInsert, readUpdate } from "./changes";
 import { Cursor } from "./cursor";
@@ -20,7 +21,7 @@ import {
 import { isQueryAhead, readQuery, readWith } from "./queries";
 import { readSet } from "./settings";
 import { readShow, type Show } from "./show";
-import type { Change, Expression, ObjectName, Query, SettingScope } from "./syntax";
+import type { Change, Expression, Query, SettingScope } from "./syntax";
 import type { AlterTable, CreateTable } from "./tables";
 import type { ReadingMode } from "./tokens";
 

@@ -1,18 +1,12 @@
-import type { ColumnType } from "../types/column-type";
+import type { ColumnType, Value } from "../types/column-type";
 import type { DualityOperation } from "../types/definitions";
+import type { ObjectName } from "../types/names";
 
 /** Where a piece of a statement stands in the statement's text. */
 export interface Span {
   start: number;
   end: number;
 }
-
-export interface ObjectName {
-  schema?: string;
-  name: string;
-}
-
-export type Value = null | number | bigint | string | Uint8Array;
 
 export type LiteralKind =
   | "null"

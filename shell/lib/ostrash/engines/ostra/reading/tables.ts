@@ -1,5 +1,4 @@
 import { isUtf8 } from "node:buffer";
-import { readColumnType } from "../types/column-type";
 import type {
   CheckDefinition,
   ColumnDefinition,
@@ -10,10 +9,12 @@ import type {
   ReferenceAction,
   StoredText,
 } from "../types/definitions";
+import type { ObjectName } from "../types/names";
+import { readColumnType } from "./column-type";
 import type { Cursor } from "./cursor";
 import { readExpression } from "./expressions";
 import { isQueryAhead, readQuery } from "./queries";
-import type { ObjectName, Query } from "./syntax";
+import type { Query } from "./syntax";
 import type { ReadingMode } from "./tokens";
 
 export interface TableOptions {

@@ -10,7 +10,7 @@ import type { StatementOf } from "../reading/statement";
 import { userOf } from "../sample/sample";
 import { sameAccount } from "../session/accounts";
 import type { Run, ServerSession } from "../session/server-session";
-import { sameName } from "../translating/scope";
+import { sameName } from "../types/names";
 import { runRows } from "./rows";
 
 /** Runs the statements that manage accounts, roles and rights. */

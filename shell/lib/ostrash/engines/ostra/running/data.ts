@@ -1,13 +1,12 @@
 import { EngineError } from "../../engine";
 import { serverError } from "../errors";
-import type { Change, Expression, Query, Target, Value } from "../reading/syntax";
+import type { Change, Expression, Query, Target } from "../reading/syntax";
 import { AutoValues, lastNumber } from "../session/auto-values";
 import { ChangeNotes } from "../session/change-notes";
 import { type Connection, toBindings } from "../session/connection";
 import { serverFailure, usedUp } from "../session/failures";
 import { fromSqlite } from "../session/natives";
 import type { Run, ServerSession } from "../session/server-session";
-import { isSystemSchema } from "../storage/schemas";
 import { rowNumberColumn, type TranslatedChange } from "../translating/changes";
 import { translateDelete } from "../translating/deletes";
 import { condition, expression } from "../translating/expressions";
@@ -16,8 +15,15 @@ import { translateQuery } from "../translating/queries";
 import { type OutputColumn, Scope } from "../translating/scope";
 import type { Local, Translation } from "../translating/translation";
 import { translateUpdate } from "../translating/updates";
-import { type ColumnType, familyOf, filledLength, isTextual } from "../types/column-type";
+import {
+  type ColumnType,
+  familyOf,
+  filledLength,
+  isTextual,
+  type Value,
+} from "../types/column-type";
 import { decimalText } from "../types/decimal";
+import { isSystemSchema } from "../types/names";
 import { resultColumn, valueReader } from "../types/result-columns";
 import { largestStored, storedValue } from "../types/store";
 import { requireWriter } from "./needs";

@@ -1,10 +1,8 @@
 import { quotedName } from "../../../../../../protocol/quoted-names";
 import { serverError } from "../errors";
-import type { Value } from "../reading/syntax";
 import type { ServerSession } from "../session/server-session";
 import { isBytes } from "../translating/comparisons";
-import { sameName } from "../translating/scope";
-import { familyOf } from "../types/column-type";
+import { familyOf, type Value } from "../types/column-type";
 import type { DualityObject, TableDefinition } from "../types/definitions";
 import {
   bytesOfJson,
@@ -15,6 +13,7 @@ import {
   orderKey,
   parseJson,
 } from "../types/json";
+import { sameName } from "../types/names";
 
 export type Document = { [key: string]: Json };
 

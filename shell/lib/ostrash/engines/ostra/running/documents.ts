@@ -1,12 +1,13 @@
 import { serverError } from "../errors";
-import type { Change, Expression, Insert, ObjectName, Query, Value } from "../reading/syntax";
+import type { Change, Expression, Insert, Query } from "../reading/syntax";
 import type { LockTarget } from "../session/connection";
 import type { Run, ServerSession } from "../session/server-session";
 import { translateQuery } from "../translating/queries";
-import { sameName } from "../translating/scope";
 import type { FoundTable } from "../translating/translation";
+import type { Value } from "../types/column-type";
 import type { DualityObject, DualityOperation } from "../types/definitions";
 import { isObject, type Json, parseJson } from "../types/json";
+import { type ObjectName, sameName } from "../types/names";
 import { asText } from "../types/store";
 import { evaluate, readRows } from "./data";
 import { type Document, refuse } from "./document-rows";

@@ -2,16 +2,14 @@ import { type AccountName, currentAccount } from "../reading/accounts";
 import { mentionsOf } from "../reading/mentions";
 import { readProgramStatement } from "../reading/programs";
 import type { Statement, StatementOf } from "../reading/statement";
-import type { ObjectName } from "../reading/syntax";
 import type { TableElements } from "../reading/tables";
 import { objectPrivileges, privilegesOf, sameAccount } from "../session/accounts";
 import { accountTable, type Need, type Place } from "../session/rights";
 import type { ServerSession } from "../session/server-session";
-import { isSystemSchema } from "../storage/schemas";
-import { nameKey } from "../translating/scope";
 import type { Translation } from "../translating/translation";
 import { triggersOf } from "../translating/triggers";
 import type { TriggerDefinition } from "../types/definitions";
+import { isSystemSchema, nameKey, type ObjectName } from "../types/names";
 
 type Kind = Statement["kind"];
 

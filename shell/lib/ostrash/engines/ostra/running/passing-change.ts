@@ -1,6 +1,5 @@
 import type { EngineError } from "../../engine";
 import { serverError } from "../errors";
-import type { Value } from "../reading/syntax";
 import type { ServerSession } from "../session/server-session";
 import { type PassingRows, rowNumberColumn, type TranslatedChange } from "../translating/changes";
 import { kept, shown } from "../translating/stamps";
@@ -11,6 +10,7 @@ import {
   type Translation,
 } from "../translating/translation";
 import { triggersOf } from "../translating/triggers";
+import type { Value } from "../types/column-type";
 import type { ColumnDefinition, TriggerDefinition } from "../types/definitions";
 import { emptyValue } from "../types/store";
 import { Program } from "./program";

@@ -6,12 +6,12 @@ import {
   type ProgramStatement,
   readProgramStatement,
 } from "../reading/programs";
-import type { Expression, Query, Value } from "../reading/syntax";
+import type { Expression, Query } from "../reading/syntax";
 import type { ServerSession } from "../session/server-session";
 import type { Warning } from "../session/warnings";
 import { translateQuery } from "../translating/queries";
 import { type Local, types } from "../translating/translation";
-import type { ColumnType } from "../types/column-type";
+import type { ColumnType, Value } from "../types/column-type";
 import type { RoutineDefinition, StoredText } from "../types/definitions";
 import { assign, evaluate, fitted, isTrue, readRows } from "./data";
 import { set } from "./settings";

@@ -2,8 +2,6 @@ import { mentionsOf } from "../reading/mentions";
 import { readProgramStatement } from "../reading/programs";
 import type { LockTarget } from "../session/connection";
 import type { ServerSession } from "../session/server-session";
-import { isSystemSchema } from "../storage/schemas";
-import { nameKey, sameName } from "../translating/scope";
 import type { TouchedTable, Translation } from "../translating/translation";
 import { triggersOf } from "../translating/triggers";
 import type {
@@ -12,6 +10,7 @@ import type {
   TableDefinition,
   TriggerDefinition,
 } from "../types/definitions";
+import { isSystemSchema, nameKey, sameName } from "../types/names";
 
 type Written = TouchedTable["written"];
 

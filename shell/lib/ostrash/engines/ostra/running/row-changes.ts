@@ -1,6 +1,5 @@
 import type { EngineError } from "../../engine";
 import { serverError } from "../errors";
-import type { Value } from "../reading/syntax";
 import { AutoValues } from "../session/auto-values";
 import { traceOf } from "../session/change-notes";
 import type { Connection } from "../session/connection";
@@ -8,6 +7,7 @@ import { FollowingFailure } from "../session/failures";
 import type { ServerSession } from "../session/server-session";
 import type { RowChange, TranslatedChange } from "../translating/changes";
 import type { Translation } from "../translating/translation";
+import type { Value } from "../types/column-type";
 import { formatJson, type Json } from "../types/json";
 
 /** What IGNORE makes a warning of. */

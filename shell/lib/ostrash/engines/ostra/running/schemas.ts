@@ -1,13 +1,12 @@
 import { serverError } from "../errors";
 import type { StatementOf } from "../reading/statement";
 import type { Run, ServerSession } from "../session/server-session";
-import { isSystemSchema } from "../storage/schemas";
 import { dualityObject } from "../translating/duality";
 import { translateView } from "../translating/queries";
-import { sameName } from "../translating/scope";
 import { quoteName } from "../translating/translation";
 import { charsetOfCollation } from "../types/character-sets";
 import type { SchemaOptions } from "../types/definitions";
+import { isSystemSchema, sameName } from "../types/names";
 import { requireTables } from "./needs";
 import { ownDefiner } from "./programs";
 import { runRows } from "./rows";

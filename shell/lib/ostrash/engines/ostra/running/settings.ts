@@ -1,10 +1,11 @@
 import { serverError } from "../errors";
 import type { SetItem } from "../reading/statement";
-import type { Expression, SettingScope, Value } from "../reading/syntax";
+import type { Expression, SettingScope } from "../reading/syntax";
 import type { Run, ServerSession } from "../session/server-session";
-import { isSystemSchema } from "../storage/schemas";
 import { visibleSchema } from "../system/schema-objects";
 import { characterSets } from "../types/character-sets";
+import type { Value } from "../types/column-type";
+import { isSystemSchema } from "../types/names";
 import { assign, evaluate } from "./data";
 
 export function changeSchema(session: ServerSession, schema: string): void {

@@ -2,8 +2,8 @@ import { serverError } from "../errors";
 import type { LockTarget } from "../session/connection";
 import { serverFailure } from "../session/failures";
 import type { ServerSession } from "../session/server-session";
-import { isSystemSchema } from "../storage/schemas";
 import type { Translation } from "../translating/translation";
+import { isSystemSchema } from "../types/names";
 
 /** Checks the schema of a new or changed object and answers its name as it is written. */
 export function schemaForChange(session: ServerSession, name: { schema?: string }): string {

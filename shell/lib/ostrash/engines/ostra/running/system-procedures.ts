@@ -1,5 +1,5 @@
-import type { Value } from "../reading/syntax";
 import type { ServerSession } from "../session/server-session";
+import type { Value } from "../types/column-type";
 import { parseJson } from "../types/json";
 import { addTaskLog, createTask, killTask } from "./tasks";
 import { loadVectorStore } from "./vector-store";

@@ -3,8 +3,8 @@ import { mentionsOf } from "../reading/mentions";
 import { readProgramStatement } from "../reading/programs";
 import type { Statement } from "../reading/statement";
 import type { ServerSession } from "../session/server-session";
-import { findNamed } from "../translating/scope";
 import type { TableDefinition, TriggerDefinition } from "../types/definitions";
+import { findNamed } from "../types/names";
 
 /** What functions and triggers may do, beside the steps of programs. */
 export const inFunctions = new Set<Statement["kind"]>([

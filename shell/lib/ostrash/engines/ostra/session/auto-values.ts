@@ -1,4 +1,3 @@
-import type { Value } from "../reading/syntax";
 import { rowNumberColumn } from "../translating/changes";
 import {
   type FoundTable,
@@ -6,7 +5,7 @@ import {
   quoteText,
   type Translation,
 } from "../translating/translation";
-import { familyOf } from "../types/column-type";
+import { familyOf, type Value } from "../types/column-type";
 import { highestInteger, highestOf } from "../types/store";
 import type { Connection } from "./connection";
 import { fromSqlite } from "./natives";

@@ -1,4 +1,4 @@
-import type { Value } from "../reading/syntax";
+import type { Value } from "../types/column-type";
 import type { ServerSession } from "./server-session";
 
 /** What is noted of a statement's changes while SQLite makes them. */

@@ -2,8 +2,8 @@ import { EngineError } from "../../engine";
 import { serverError } from "../errors";
 import { counterEnd } from "../storage/table-text";
 import type { TranslatedChange } from "../translating/changes";
-import { sameName } from "../translating/scope";
 import type { TableDefinition } from "../types/definitions";
+import { sameName } from "../types/names";
 import { largestStored } from "../types/store";
 
 interface SqliteFailure extends Error {

@@ -1,9 +1,9 @@
 import { accountId } from "../reading/accounts";
 import type { SchemaFile } from "../storage/schema-file";
 import type { NotedFiles } from "../storage/schemas";
-import { nameKey } from "../translating/scope";
 import type { Surroundings, Translation } from "../translating/translation";
 import { typeOfValue } from "../translating/value-types";
+import { nameKey } from "../types/names";
 import type { Run, ServerSession } from "./server-session";
 
 /** What a step has become in SQLite, and what has to stay as it is for that to hold. */

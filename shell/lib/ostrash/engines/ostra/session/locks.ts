@@ -1,6 +1,6 @@
 import { serverError } from "../errors";
 import type { ServerFile } from "../storage/server-file";
-import { sameName } from "../translating/scope";
+import { sameName } from "../types/names";
 
 export interface Lock {
   session: number;

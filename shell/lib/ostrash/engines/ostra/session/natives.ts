@@ -4,8 +4,7 @@ import { serverError } from "../errors";
 import { aggregateFunctions, nativeFunctions } from "../functions";
 import { convert, kindOf } from "../functions/arguments";
 import type { FunctionContext } from "../functions/function-table";
-import type { Value } from "../reading/syntax";
-import { longDigits } from "../types/column-type";
+import { longDigits, type Value } from "../types/column-type";
 import { asText } from "../types/store";
 
 const largest = BigInt(Number.MAX_SAFE_INTEGER);

@@ -15,13 +15,13 @@ import {
 import { Catalogue } from "../catalogue";
 import { AccountManager } from "../managing/account-manager";
 import { parseStatement } from "../reading/statement";
-import type { Value } from "../reading/syntax";
 import { planFlags, planStatement } from "../running/plan";
 import { changeSchema } from "../running/settings";
 import { renewTables } from "../running/tables/renew-tables";
 import { makeSample, userOf } from "../sample/sample";
 import { isRunning } from "../storage/run-mark";
 import { ServerFile } from "../storage/server-file";
+import type { Value } from "../types/column-type";
 import { AccountLimits } from "./account-limits";
 import { Accounts } from "./accounts";
 import { addedServer } from "./added-server";

@@ -1,6 +1,6 @@
 import { quotedName } from "../../../../../../protocol/quoted-names";
 import type { Privilege } from "../reading/accounts";
-import { sameName } from "../translating/scope";
+import { sameName } from "../types/names";
 
 /** A privilege as grants keep it: "SELECT", or "SELECT (`id`, `name`)" for single columns. */
 export const privilegeText = ({ columns, name }: Privilege): string =>

@@ -1,10 +1,10 @@
 import { quotedName } from "../../../../../../protocol/quoted-names";
 import { foreignKeyLine } from "../system/table-statement";
 import type { TranslatedChange } from "../translating/changes";
-import { findNamed, sameName } from "../translating/scope";
 import { isStamp } from "../translating/stamps";
 import { quoteName } from "../translating/translation";
 import type { ForeignKey, TableDefinition } from "../types/definitions";
+import { findNamed, sameName } from "../types/names";
 import type { Connection } from "./connection";
 import type { BrokenKey, Refusal } from "./failures";
 

@@ -1,7 +1,8 @@
 import { serverError } from "../errors";
 import { type AccountName, accountFrom, accountId, nobody } from "../reading/accounts";
-import { type KnownPart, sameName } from "../translating/scope";
+import type { KnownPart } from "../translating/scope";
 import type { LibraryDefinition, ObjectKind, RoutineDefinition } from "../types/definitions";
+import { sameName } from "../types/names";
 import {
   type Accounts,
   coversSchema,

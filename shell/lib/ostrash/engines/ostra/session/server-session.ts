@@ -4,14 +4,11 @@ import type { FunctionContext } from "../functions/function-table";
 import type { AccountName } from "../reading/accounts";
 import { Cursor } from "../reading/cursor";
 import { parseStatement, type Statement } from "../reading/statement";
-import type { ObjectName, Value } from "../reading/syntax";
 import { runStatement } from "../running";
 import { requireTables } from "../running/needs";
 import { reachedTables } from "../running/reached-tables";
-import { isSystemSchema } from "../storage/schemas";
 import type { ServerFile } from "../storage/server-file";
 import { SystemTables } from "../system/system-tables";
-import { nameKey, sameName } from "../translating/scope";
 import {
   type FoundTable,
   quoteName,
@@ -19,8 +16,10 @@ import {
   type Surroundings,
   Translation,
 } from "../translating/translation";
+import type { Value } from "../types/column-type";
 import { comparableValue } from "../types/decimal";
 import type { StoredText, TableDefinition } from "../types/definitions";
+import { isSystemSchema, nameKey, type ObjectName, sameName } from "../types/names";
 import { clockText, localText, movedStamp } from "../types/temporal";
 import { ownZone, zoneName } from "../types/time-zone";
 import type { Account, Accounts } from "./accounts";

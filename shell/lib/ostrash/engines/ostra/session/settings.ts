@@ -1,8 +1,9 @@
 import { hostname } from "node:os";
 import { serverError } from "../errors";
-import type { SettingScope, Value } from "../reading/syntax";
+import type { SettingScope } from "../reading/syntax";
 import type { ReadingMode } from "../reading/tokens";
 import type { ServerFile } from "../storage/server-file";
+import type { Value } from "../types/column-type";
 import { zoneOffset } from "../types/time-zone";
 import { fixedSettings, globalSettings, type SettingValue, sessionSettings } from "./setting-table";
 

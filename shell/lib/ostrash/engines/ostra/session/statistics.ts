@@ -1,9 +1,9 @@
 import { createHash } from "node:crypto";
 import { cut } from "../../../characters";
+import { isTypeAhead } from "../reading/column-type";
 import { reservedWords } from "../reading/cursor";
 import { readTokens, type Token } from "../reading/tokens";
 import type { ServerFile } from "../storage/server-file";
-import { isTypeAhead } from "../types/column-type";
 import { isSqliteFailure } from "./failures";
 import type { Settings } from "./settings";
 

@@ -2,14 +2,15 @@ import type { ResultSink } from "../../engine";
 import { serverError } from "../errors";
 import { mentionsOf } from "../reading/mentions";
 import { type ProgramStatement, readProgramStatement } from "../reading/programs";
-import type { Expression, FunctionCall, ObjectName, Value } from "../reading/syntax";
+import type { Expression, FunctionCall } from "../reading/syntax";
 import { evaluate, fitted, isTrue, workedOut } from "../running/data";
 import { checkLanguage, definerOf, Program } from "../running/program";
-import { isSystemSchema } from "../storage/schemas";
 import { isStoredCall } from "../translating/calls";
 import { callsFunction, partedCalls, resultName } from "../translating/certain-calls";
 import { type Local, type StoredFunction, types } from "../translating/translation";
+import type { Value } from "../types/column-type";
 import type { RoutineDefinition } from "../types/definitions";
+import { isSystemSchema, type ObjectName } from "../types/names";
 import { fromSqlite, toSqlite } from "./natives";
 import { type Run, ServerSession } from "./server-session";
 

@@ -1,5 +1,5 @@
 import { serverError } from "../errors";
-import { nameKey } from "../translating/scope";
+import { nameKey } from "../types/names";
 import type { Connection, LockTarget } from "./connection";
 import type { Locks, Wanted } from "./locks";
 

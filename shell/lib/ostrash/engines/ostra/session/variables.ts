@@ -1,7 +1,7 @@
 import { accountId } from "../reading/accounts";
-import type { SettingScope, Value } from "../reading/syntax";
+import type { SettingScope } from "../reading/syntax";
 import type { Local } from "../translating/translation";
-import type { ColumnType } from "../types/column-type";
+import type { ColumnType, Value } from "../types/column-type";
 import { quotedAccount } from "./account-statements";
 import type { ServerSession } from "./server-session";
 

@@ -1,6 +1,6 @@
 import type Database from "better-sqlite3";
-import { sameName } from "../translating/scope";
 import type { ObjectKind, SchemaObjects, TableDefinition } from "../types/definitions";
+import { sameName } from "../types/names";
 import { openExisting } from "./open-database";
 
 /**

@@ -4,9 +4,9 @@ import { join } from "node:path";
 import type Database from "better-sqlite3";
 import { flushFolder } from "../../../files";
 import { serverError } from "../errors";
-import { findNamed, nameKey, sameName } from "../translating/scope";
 import { quoteName } from "../translating/translation";
 import type { ObjectKind, SchemaObjects, SchemaOptions } from "../types/definitions";
+import { nameKey, sameName } from "../types/names";
 import { JointCommit } from "./joint-commit";
 import { keptLog, openDatabase } from "./open-database";
 import { SchemaFile } from "./schema-file";
@@ -386,16 +386,4 @@ export class Schemas {
     this.files.clear();
     this.attached.clear();
   }
-}
-
-export const systemSchemas = [
-  "information_schema",
-  "ostra",
-  "ostra_tasks",
-  "performance_schema",
-  "sys",
-];
-
-export function isSystemSchema(name: string): boolean {
-  return systemSchemas.some((one) => sameName(one, name));
 }

@@ -4,7 +4,7 @@ import { fitted, plainly } from "../translating/column-values";
 import { collated, ignoresCase, sortable } from "../translating/comparisons";
 import { expression } from "../translating/expressions";
 import { tableColumns } from "../translating/queries";
-import { Scope, sameName } from "../translating/scope";
+import { Scope } from "../translating/scope";
 import { type Piece, quoteName, type Translation } from "../translating/translation";
 import { type ColumnType, familyOf } from "../types/column-type";
 import type {
@@ -13,6 +13,7 @@ import type {
   StoredText,
   TableDefinition,
 } from "../types/definitions";
+import { sameName } from "../types/names";
 import { highestInteger } from "../types/store";
 
 /** How a file keeps the values of a type. */

@@ -1,9 +1,8 @@
 import type { DualityViewRecord, EngineError } from "../../engine";
 import { serverError } from "../errors";
 import type { ServerSession } from "../session/server-session";
-import { isSystemSchema } from "../storage/schemas";
-import { sameName } from "../translating/scope";
 import type { DualityObject, DualityOperation, TableDefinition } from "../types/definitions";
+import { isSystemSchema, sameName } from "../types/names";
 import { schemaView, visibleObject, visibleTable } from "./schema-objects";
 
 /** Keys as on the wire. */

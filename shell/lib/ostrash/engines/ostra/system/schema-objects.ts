@@ -1,9 +1,8 @@
 import { serverError } from "../errors";
-import type { ObjectName } from "../reading/syntax";
 import { isFileFailure } from "../session/failures";
 import type { ServerSession } from "../session/server-session";
 import type { SchemaFile } from "../storage/schema-file";
-import { isSystemSchema, type SchemaRow } from "../storage/schemas";
+import type { SchemaRow } from "../storage/schemas";
 import { viewColumns } from "../translating/queries";
 import { withDefaultsMoved } from "../translating/stamps";
 import type { FoundTable } from "../translating/translation";
@@ -15,6 +14,7 @@ import type {
   SchemaObjects,
   TableDefinition,
 } from "../types/definitions";
+import { isSystemSchema, type ObjectName } from "../types/names";
 import { type Row, systemDefinition } from "./system-table";
 import { systemSchemaTables } from "./system-tables";
 

@@ -1,9 +1,9 @@
 import { formatBytes, formatTime } from "../functions/server";
-import type { Value } from "../reading/syntax";
 import type { ServerSession } from "../session/server-session";
 import { versionComment } from "../session/settings";
 import { type EventTotals, rowsExamined } from "../session/statistics";
 import { threadId } from "../session/variables";
+import type { Value } from "../types/column-type";
 import { addTotals, moment } from "./performance-schema";
 import { type Process, processes, seenDigests, seenEvents, transactionStart } from "./processes";
 import type { Row, SystemSchema, SystemTable } from "./system-table";

@@ -1,6 +1,5 @@
-import type { Value } from "../reading/syntax";
 import type { ServerSession } from "../session/server-session";
-import type { ColumnType } from "../types/column-type";
+import type { ColumnType, Value } from "../types/column-type";
 import type { TableDefinition } from "../types/definitions";
 
 export type Row = Record<string, Value | undefined>;

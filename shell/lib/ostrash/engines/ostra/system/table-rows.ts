@@ -1,10 +1,9 @@
-import type { Value } from "../reading/syntax";
 import type { ServerSession } from "../session/server-session";
 import type { SchemaFile } from "../storage/schema-file";
-import { isSystemSchema } from "../storage/schemas";
 import { quoteName } from "../translating/translation";
-import { describeType } from "../types/column-type";
+import { describeType, type Value } from "../types/column-type";
 import type { ColumnDefinition, KeyDefinition, TableDefinition } from "../types/definitions";
+import { isSystemSchema } from "../types/names";
 import { eachSchema, eachTable, eachView, type Listed, typeColumns } from "./schema-objects";
 import type { Measured, Row } from "./system-table";
 import { plainDefault } from "./table-statement";

@@ -1,5 +1,5 @@
 import type { EngineError, SessionRecord } from "../../engine";
-import { engine } from "../index";
+import { engine } from "..";
 
 // Runs the statements that a test sends and answers their rows.
 const [, , dataFolder, ...ids] = process.argv;

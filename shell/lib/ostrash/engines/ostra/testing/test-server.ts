@@ -8,7 +8,7 @@ import {
   interruption,
   type SessionRecord,
 } from "../../engine";
-import { engine } from "../index";
+import { engine } from "..";
 
 /** What a statement answers: its result sets, or only the number of changed rows. */
 export interface Answer {

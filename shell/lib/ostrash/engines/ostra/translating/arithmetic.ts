@@ -1,6 +1,5 @@
 import { serverError } from "../errors";
-import type { Value } from "../reading/syntax";
-import { type ColumnType, familyOf } from "../types/column-type";
+import { type ColumnType, familyOf, type Value } from "../types/column-type";
 import {
   type Decimal,
   exactDigits,

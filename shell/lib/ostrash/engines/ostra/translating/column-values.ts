@@ -1,7 +1,7 @@
 import { serverError } from "../errors";
 import { readExpression } from "../reading/expressions";
-import type { Expression, Value } from "../reading/syntax";
-import { type ColumnType, familyOf } from "../types/column-type";
+import type { Expression } from "../reading/syntax";
+import { type ColumnType, familyOf, type Value } from "../types/column-type";
 import type { ColumnDefinition } from "../types/definitions";
 import { emptyValue, highestInteger, type StoreTarget, storedValue } from "../types/store";
 import {

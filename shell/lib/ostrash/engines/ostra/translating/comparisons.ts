@@ -1,11 +1,11 @@
 import { isUtf8 } from "node:buffer";
-import type { Value } from "../reading/syntax";
 import {
   type ColumnType,
   familyOf,
   filledLength,
   isTextual,
   type TypeFamily,
+  type Value,
 } from "../types/column-type";
 import { decimalText, exactDigits, floatText, readDecimal, sortKey } from "../types/decimal";
 import { asText, bytesToInteger } from "../types/store";

@@ -1,5 +1,6 @@
 import { serverError } from "../errors";
 import type { Delete } from "../reading/syntax";
+import { sameName } from "../types/names";
 import {
   addTarget,
   and,
@@ -14,7 +15,7 @@ import {
 } from "./changes";
 import { condition } from "./expressions";
 import { translateOrder, translateSource, translateWith } from "./queries";
-import { Scope, sameName } from "./scope";
+import { Scope } from "./scope";
 import type { Translation } from "./translation";
 import { triggersOf } from "./triggers";
 

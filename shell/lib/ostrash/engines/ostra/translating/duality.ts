@@ -7,9 +7,10 @@ import type {
   StoredText,
   TableDefinition,
 } from "../types/definitions";
+import { sameName } from "../types/names";
 import { callFunction } from "./calls";
 import { expression } from "./expressions";
-import { type Scope, sameName } from "./scope";
+import type { Scope } from "./scope";
 import type { Piece, Translation } from "./translation";
 
 /** A table of the view under the name that its columns go by. */

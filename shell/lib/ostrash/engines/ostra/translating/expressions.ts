@@ -1,8 +1,8 @@
 import { serverError } from "../errors";
 import { userFunctions } from "../functions";
-import type { Expression, FunctionCall, Value } from "../reading/syntax";
+import type { Expression, FunctionCall } from "../reading/syntax";
 import { encodingOf } from "../types/character-sets";
-import { type ColumnType, familyOf, isTextual } from "../types/column-type";
+import { type ColumnType, familyOf, isTextual, type Value } from "../types/column-type";
 import {
   formatDate,
   formatDuration,

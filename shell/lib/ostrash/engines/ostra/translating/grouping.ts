@@ -1,8 +1,9 @@
 import { serverError } from "../errors";
 import type { Expression, QueryTail, Select, TableSource } from "../reading/syntax";
 import type { TableDefinition } from "../types/definitions";
+import { sameName } from "../types/names";
 import { aggregates, children, formOf, isAggregate } from "./expression-tree";
-import { type Scope, type Source, sameName } from "./scope";
+import type { Scope, Source } from "./scope";
 
 type Grouped = Select & QueryTail;
 

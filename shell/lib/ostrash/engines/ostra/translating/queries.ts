@@ -13,10 +13,10 @@ import type {
   TableSource,
   Window,
 } from "../reading/syntax";
-import { isSystemSchema } from "../storage/schemas";
 import { familyOf } from "../types/column-type";
 import { readDecimal, rounded } from "../types/decimal";
 import type { ColumnDefinition, TableDefinition, ViewDefinition } from "../types/definitions";
+import { isSystemSchema, sameName } from "../types/names";
 import { parseInterval } from "../types/temporal";
 import { collated, isNumeric, isTemporal, sortable, sortsByItself, unified } from "./comparisons";
 import { translateDocuments } from "./documents";
@@ -24,14 +24,7 @@ import { isAggregate, setsVariable } from "./expression-tree";
 import { condition, expression } from "./expressions";
 import { checkGroups, decided, type Keys, keysOf, resultKeys } from "./grouping";
 import { withSubtotals } from "./rollup";
-import {
-  type CommonTable,
-  maybeNull,
-  type OutputColumn,
-  Scope,
-  type Source,
-  sameName,
-} from "./scope";
+import { type CommonTable, maybeNull, type OutputColumn, Scope, type Source } from "./scope";
 import { stampReader } from "./stamps";
 import {
   isForOnce,

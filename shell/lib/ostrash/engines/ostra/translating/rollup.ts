@@ -1,8 +1,8 @@
 import { serverError } from "../errors";
 import type { Expression, OrderItem, Query, QueryTail, Select } from "../reading/syntax";
+import { sameName } from "../types/names";
 import { aggregates, children, formOf } from "./expression-tree";
 import { itemName, position } from "./queries";
-import { sameName } from "./scope";
 import type { Translation } from "./translation";
 
 type Grouped = Select & QueryTail;

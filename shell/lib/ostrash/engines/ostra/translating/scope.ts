@@ -1,6 +1,7 @@
 import { serverError } from "../errors";
 import type { ColumnType } from "../types/column-type";
 import type { ColumnDefinition, TableDefinition } from "../types/definitions";
+import { findNamed, sameName } from "../types/names";
 import type { Keys } from "./grouping";
 import { type Piece, quoteName } from "./translation";
 
@@ -229,20 +230,4 @@ export function maybeNull({ declared, ...column }: OutputColumn): OutputColumn {
 
 export function columnSql(source: Source, { name, origin }: OutputColumn): string {
   return `${source.sql}.${quoteName(origin ?? name)}`;
-}
-
-/** Whether two names mean the same: capitals make no difference, in any alphabet. */
-export function sameName(one: string, other: string): boolean {
-  return one === other || (one.length === other.length && nameKey(one) === nameKey(other));
-}
-
-/** A form that is equal for such names, and for texts that hold them. */
-export function nameKey(name: string): string {
-  // The small letter of "Σ" depends on whether something follows.
-  return name.toLowerCase().replaceAll("ς", "σ");
-}
-
-/** The one that is called so. Where two names differ in their capitals alone, the exact one is meant. */
-export function findNamed<T extends { name: string }>(all: T[], name: string): T | undefined {
-  return all.find((one) => one.name === name) ?? all.find((one) => sameName(one.name, name));
 }

@@ -1,7 +1,7 @@
 import { serverError } from "../errors";
 import { accountId, nobody } from "../reading/accounts";
-import type { Expression, ObjectName, SettingScope, Value } from "../reading/syntax";
-import { type ColumnType, longDigits } from "../types/column-type";
+import type { Expression, SettingScope } from "../reading/syntax";
+import { type ColumnType, longDigits, type Value } from "../types/column-type";
 import { comparableValue } from "../types/decimal";
 import type {
   ColumnDefinition,
@@ -11,6 +11,7 @@ import type {
   TriggerDefinition,
   ViewDefinition,
 } from "../types/definitions";
+import type { ObjectName } from "../types/names";
 import type { KnownPart } from "./scope";
 
 /** A piece of SQLite's SQL with what is known about its value. */

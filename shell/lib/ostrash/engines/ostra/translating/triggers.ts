@@ -2,7 +2,7 @@ import { serverError } from "../errors";
 import { mentionsOf } from "../reading/mentions";
 import { readProgramStatement, type TriggerPlace } from "../reading/programs";
 import type { ColumnDefinition, TriggerDefinition } from "../types/definitions";
-import { sameName } from "./scope";
+import { sameName } from "../types/names";
 import type { FoundTable, Translation } from "./translation";
 
 type Event = TriggerDefinition["event"];

@@ -1,10 +1,11 @@
 import { serverError } from "../errors";
 import type { Insert } from "../reading/syntax";
 import type { ColumnDefinition, TableDefinition } from "../types/definitions";
+import { sameName } from "../types/names";
 import { afterSteps, assignments, newValues, readsTable } from "./assignments";
 import { type NewValues, rowNumber, rowNumberColumn, type Target } from "./changes";
 import { tableColumns, translateSource, translateWith } from "./queries";
-import { columnSql, type OutputColumn, Scope, type Source, sameName } from "./scope";
+import { columnSql, type OutputColumn, Scope, type Source } from "./scope";
 import { kept } from "./stamps";
 import { quoteName, type Translation } from "./translation";
 import { triggersOf } from "./triggers";

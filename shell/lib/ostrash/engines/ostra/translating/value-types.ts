@@ -1,5 +1,4 @@
-import type { Value } from "../reading/syntax";
-import { type ColumnType, familyOf, isTextual } from "../types/column-type";
+import { type ColumnType, familyOf, isTextual, type Value } from "../types/column-type";
 import { isNumeric, isTemporal, tellsCase } from "./comparisons";
 import { decimalType, types } from "./translation";
 

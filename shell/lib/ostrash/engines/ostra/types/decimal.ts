@@ -1,5 +1,4 @@
-import type { Value } from "../reading/syntax";
-import { type ColumnType, familyOf } from "./column-type";
+import { type ColumnType, familyOf, type Value } from "./column-type";
 
 /** A decimal number as a whole one with a scale: 12.50 is 1250 with two digits behind the point. */
 export interface Decimal {

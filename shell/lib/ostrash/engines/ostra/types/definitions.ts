@@ -1,5 +1,5 @@
-import type { ObjectName } from "../reading/syntax";
 import type { ColumnType } from "./column-type";
+import type { ObjectName } from "./names";
 
 /** A piece of SQL kept for later. It is read again with the mode in which it was written. */
 export interface StoredText {

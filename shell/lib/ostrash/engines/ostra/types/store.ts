@@ -1,8 +1,7 @@
 import { isUtf8 } from "node:buffer";
 import { cut } from "../../../characters";
 import { serverError } from "../errors";
-import type { Value } from "../reading/syntax";
-import { type ColumnType, familyOf, longDigits, textLengths } from "./column-type";
+import { type ColumnType, familyOf, longDigits, textLengths, type Value } from "./column-type";
 import { fitsDecimal, nearestWhole, packed, readDecimal, rounded, wholeDigits } from "./decimal";
 import { formatJson, parseJson } from "./json";
 import {

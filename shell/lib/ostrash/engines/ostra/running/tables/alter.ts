@@ -4,11 +4,11 @@ import type { Alteration } from "../../reading/tables";
 import type { ServerSession } from "../../session/server-session";
 import { columnText, keyTexts, tableText } from "../../storage/table-text";
 import { defaultOf, stored } from "../../translating/column-values";
-import { findNamed, sameName } from "../../translating/scope";
 import { shown, withDefaultsMoved } from "../../translating/stamps";
 import { type FoundTable, quoteName, type Translation } from "../../translating/translation";
 import type { ColumnType } from "../../types/column-type";
 import type { ColumnDefinition, ForeignKey, TableDefinition } from "../../types/definitions";
+import { findNamed, sameName } from "../../types/names";
 import { emptyValue } from "../../types/store";
 import { changeStructure, schemaForChange } from "../structure";
 import {

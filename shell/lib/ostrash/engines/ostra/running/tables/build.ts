@@ -2,9 +2,9 @@ import { serverError } from "../../errors";
 import type { ServerSession } from "../../session/server-session";
 import { keyNames, keyTexts, tableText } from "../../storage/table-text";
 import { rowNumberColumn } from "../../translating/changes";
-import { sameName } from "../../translating/scope";
 import { quoteName, type Translation } from "../../translating/translation";
 import type { TableDefinition } from "../../types/definitions";
+import { sameName } from "../../types/names";
 
 /** Makes the table and its keys in the file. */
 export function build(

@@ -1,15 +1,14 @@
 import type { ResultSink } from "../../../engine";
 import { serverError } from "../../errors";
-import type { ObjectName } from "../../reading/syntax";
 import type { CreateTable, TableElements } from "../../reading/tables";
 import type { Run, ServerSession } from "../../session/server-session";
 import { keyTexts, tableText } from "../../storage/table-text";
 import { translateQuery } from "../../translating/queries";
-import { nameKey, sameName } from "../../translating/scope";
 import { withDefaultsMoved } from "../../translating/stamps";
 import { quoteName } from "../../translating/translation";
 import type { ColumnType } from "../../types/column-type";
 import type { TableDefinition } from "../../types/definitions";
+import { nameKey, type ObjectName, sameName } from "../../types/names";
 import { changeStructure, schemaForChange } from "../structure";
 import { build, checkForeignKeys, startNumbersAt } from "./build";
 import { dropTemporary } from "./drop";

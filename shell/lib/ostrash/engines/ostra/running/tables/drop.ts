@@ -1,11 +1,10 @@
 import { serverError } from "../../errors";
 import type { StatementOf } from "../../reading/statement";
-import type { ObjectName } from "../../reading/syntax";
 import type { LockTarget } from "../../session/connection";
 import type { ServerSession } from "../../session/server-session";
-import { nameKey, sameName } from "../../translating/scope";
 import { quoteName } from "../../translating/translation";
 import type { TableDefinition } from "../../types/definitions";
+import { nameKey, type ObjectName, sameName } from "../../types/names";
 import { changeStructure, changeTogether, schemaForChange } from "../structure";
 import { hasSequence, withoutForeignKeys } from "./build";
 

@@ -1,9 +1,9 @@
 import { serverError } from "../../errors";
 import type { StatementOf } from "../../reading/statement";
 import type { ServerSession } from "../../session/server-session";
-import { nameKey, sameName } from "../../translating/scope";
 import { quoteName } from "../../translating/translation";
 import type { ForeignKey, TableDefinition } from "../../types/definitions";
+import { nameKey, sameName } from "../../types/names";
 import { changeTogether, schemaForChange } from "../structure";
 
 export function renameTables(session: ServerSession, node: StatementOf<"rename tables">): void {

@@ -2,7 +2,6 @@ import { serverError } from "../../errors";
 import type { Alteration, CreateTable, TableElements, TableOptions } from "../../reading/tables";
 import { tableEngines } from "../../system/server-parts";
 import { ignoresCase } from "../../translating/comparisons";
-import { sameName } from "../../translating/scope";
 import { characterSets, charsetOfCollation } from "../../types/character-sets";
 import { type ColumnType, familyOf, isTextual } from "../../types/column-type";
 import type {
@@ -12,6 +11,7 @@ import type {
   SchemaOptions,
   TableDefinition,
 } from "../../types/definitions";
+import { sameName } from "../../types/names";
 import { storedValue } from "../../types/store";
 import { utcText } from "../../types/temporal";
 
