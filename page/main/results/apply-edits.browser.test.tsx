@@ -1,4 +1,4 @@
-import { beforeAll, expect, it, vi } from "vitest";
+import { beforeAll, beforeEach, describe, expect, it, vi } from "vitest";
 import { awkwardLiterals, awkwardSqliteLiterals } from "../../../protocol/testing/awkward-literals";
 import { type ConnectionDetails, DBType, defaultCellValue, quoteIdentifier } from "../../base";
 import { convertRowsToObjects, generateColumnInfo } from "../../controls";
@@ -23,6 +23,12 @@ beforeAll(async () => {
   await ostra.backend.setCurrentSchema("edits");
 });
 
+beforeEach(() => setMode("STRICT_TRANS_TABLES"));
+
+async function setMode(mode: string) {
+  await ostra.backend.execute(`SET SESSION sql_mode = '${mode}'`);
+}
+
 async function open(dbType: DBType, options: object, caption = dbType as string) {
   const details = { dbType, caption, description: "", options };
   const id = await ShellInterface.dbConnections.addDbConnection(1, details as ConnectionDetails);
@@ -46,42 +52,46 @@ async function shown({ backend, details }: Connection, name: string, ...keys: st
 const readable = (value: unknown) =>
   value instanceof ArrayBuffer ? `bytes ${new Uint8Array(value).join()}` : value;
 
-it.each([
-  ["an SQLite file", "", () => sqlite],
-  ["a server", "STRICT_TRANS_TABLES", () => ostra],
-  ["a server without escapes", "STRICT_TRANS_TABLES,NO_BACKSLASH_ESCAPES", () => ostra],
-  ["a server with quoted names", "STRICT_TRANS_TABLES,ANSI_QUOTES", () => ostra],
-])("%s gives back every value as it was typed, and finds its row by it", async (_, mode, get) => {
-  const connection = get();
-  const { backend, details } = connection;
-  if (mode) await backend.execute(`SET SESSION sql_mode = '${mode}'`);
-  const differing: string[] = [];
-  for (const [type, values] of Object.entries(awkwardValues[details.dbType])) {
-    await backend.execute("DROP TABLE IF EXISTS `odd ``name`");
-    await backend.execute(`CREATE TABLE \`odd \`\`name\` (id INTEGER, \`a\`\`b\` ${type})`);
-    await backend.execute("INSERT INTO `odd ``name` VALUES (-1, NULL)");
-    const set = await shown(connection, "odd `name", "id", "a`b");
-    const added = values.reduce<EditingInfo>((editing, value, id) => {
-      return addRow(editing, id, [
-        { field: "0", value: id },
-        { field: "1", value },
-      ]);
-    }, noEdits);
-    const inserted = await applyEdits(connection, { ...set, editing: added });
-    const [, ...rows] = (await shown(connection, "odd `name")).rows;
-    values.forEach((value, id) => {
-      const back = rows[id]?.[1];
-      if (readable(back) !== readable(value)) differing.push(`${type}: ${value} is ${back}`);
-    });
-    const editing = toggleDeleted(
-      noEdits,
-      rows.map((row, id) => [id, row]),
-    );
-    const deleted = await applyEdits(connection, { ...set, editing });
-    differing.push(...inserted.errors, ...deleted.errors);
-  }
-  expect(differing).toEqual([]);
-  if (mode) await backend.execute("SET SESSION sql_mode = 'STRICT_TRANS_TABLES'");
+// A test a type: all of them together would outlast the patience for one test on a busy machine.
+describe.each([
+  ["an SQLite file", DBType.Sqlite, "STRICT_TRANS_TABLES", () => sqlite],
+  ["a server", DBType.Ostra, "STRICT_TRANS_TABLES", () => ostra],
+  [
+    "a server without escapes",
+    DBType.Ostra,
+    "STRICT_TRANS_TABLES,NO_BACKSLASH_ESCAPES",
+    () => ostra,
+  ],
+  ["a server with quoted names", DBType.Ostra, "STRICT_TRANS_TABLES,ANSI_QUOTES", () => ostra],
+])("%s", (_, dbType, mode, get) => {
+  beforeEach(() => setMode(mode));
+
+  it.each(Object.entries(awkwardValues[dbType]))(
+    "gives back every %s as it was typed, and finds its row by it",
+    async (type, values) => {
+      const connection = get();
+      const { backend } = connection;
+      await backend.execute("DROP TABLE IF EXISTS `odd ``name`");
+      await backend.execute(`CREATE TABLE \`odd \`\`name\` (id INTEGER, \`a\`\`b\` ${type})`);
+      await backend.execute("INSERT INTO `odd ``name` VALUES (-1, NULL)");
+      const set = await shown(connection, "odd `name", "id", "a`b");
+      const added = values.reduce<EditingInfo>((editing, value, id) => {
+        return addRow(editing, id, [
+          { field: "0", value: id },
+          { field: "1", value },
+        ]);
+      }, noEdits);
+      const inserted = await applyEdits(connection, { ...set, editing: added });
+      const [, ...rows] = (await shown(connection, "odd `name")).rows;
+      expect(rows.map(([, value]) => readable(value))).toEqual(values.map(readable));
+      const editing = toggleDeleted(
+        noEdits,
+        rows.map((row, id) => [id, row]),
+      );
+      const deleted = await applyEdits(connection, { ...set, editing });
+      expect([...inserted.errors, ...deleted.errors]).toEqual([]);
+    },
+  );
 });
 
 const engines = [
@@ -89,28 +99,28 @@ const engines = [
   ["a server", () => ostra],
 ] as const;
 
-it.each(engines)(
-  "%s takes each value back as the kind that it was, and finds its row",
-  async (_, get) => {
-    const connection = get();
-    const { backend, details } = connection;
-    const isSqlite = details.dbType === DBType.Sqlite;
-    if (!isSqlite) await backend.execute("SET SESSION sql_mode = 'ALLOW_INVALID_DATES'");
-    const content = async (table: string) => {
-      const kind = isSqlite ? "typeof(v), hex(v)" : "HEX(v)";
-      const answer = await backend.execute(`SELECT id, ${kind} FROM ${table} ORDER BY id`);
-      return (answer?.rows ?? []).map((row) => String(row).slice(0, 100));
-    };
-    const differing: unknown[] = [];
-    for (const [type, given] of Object.entries(
-      isSqlite ? awkwardSqliteLiterals : awkwardLiterals,
-    )) {
+describe.each([
+  ["an SQLite file", awkwardSqliteLiterals, () => sqlite],
+  ["a server", awkwardLiterals, () => ostra],
+])("%s", (_, literals, get) => {
+  it.each(Object.entries(literals))(
+    "takes each %s back as the kind that it was, and finds its row",
+    async (type, given) => {
+      const connection = get();
+      const { backend, details } = connection;
+      const isSqlite = details.dbType === DBType.Sqlite;
+      await setMode("ALLOW_INVALID_DATES");
+      const content = async (table: string) => {
+        const kind = isSqlite ? "typeof(v), hex(v)" : "HEX(v)";
+        const answer = await backend.execute(`SELECT id, ${kind} FROM ${table} ORDER BY id`);
+        return (answer?.rows ?? []).map((row) => String(row).slice(0, 100));
+      };
       for (const table of ["given", "taken"]) {
         await backend.execute(`DROP TABLE IF EXISTS ${table}`);
         await backend.execute(`CREATE TABLE ${table} (id INT PRIMARY KEY, v ${type})`);
       }
-      const literals = [...given, "NULL"].map((literal, id) => `(${id}, ${literal})`);
-      await backend.execute(`INSERT INTO given VALUES ${literals}`);
+      const rows = [...given, "NULL"].map((literal, id) => `(${id}, ${literal})`);
+      await backend.execute(`INSERT INTO given VALUES ${rows}`);
       const set = await shown(connection, "given", "id", "v");
       const added = set.rows.reduce<EditingInfo>((editing, [id, value], index) => {
         const changes = [
@@ -124,11 +134,7 @@ it.each(engines)(
         fullTableName: "taken",
         editing: added,
       });
-      const [before, after] = [await content("given"), await content("taken")];
-      before.forEach((row, index) => {
-        if (row !== after[index])
-          differing.push(`${type} ${literals[index]}: ${row} is ${after[index]}`);
-      });
+      expect(await content("taken")).toEqual(await content("given"));
       // Floats are no keys on a server, and neither are documents.
       const isKey = isSqlite || !/FLOAT|JSON/.test(type);
       const keys = set.rows
@@ -137,12 +143,10 @@ it.each(engines)(
       const deleted = isKey
         ? await applyEdits(connection, { ...set, editing: toggleDeleted(noEdits, keys) })
         : { errors: [] };
-      differing.push(...taken.errors, ...deleted.errors);
-    }
-    expect(differing).toEqual([]);
-    if (!isSqlite) await backend.execute("SET SESSION sql_mode = 'STRICT_TRANS_TABLES'");
-  },
-);
+      expect([...taken.errors, ...deleted.errors]).toEqual([]);
+    },
+  );
+});
 
 async function goods(connection: Connection) {
   const { backend } = connection;
@@ -217,10 +221,9 @@ it.each(engines)("%s keeps the user's transaction when a change fails in it", as
 
 it("doesn't let a lenient server cut what was typed", async () => {
   const set = await goods(ostra);
-  await ostra.backend.execute("SET SESSION sql_mode = ''");
+  await setMode("");
   const editing = edit(noEdits, 1, "1", "longer than nine");
   expect((await applyEdits(ostra, { ...set, editing })).errors).toHaveLength(1);
-  await ostra.backend.execute("SET SESSION sql_mode = 'STRICT_TRANS_TABLES'");
   expect((await shown(ostra, "goods")).rows[0][1]).toBe("a");
 });
 
