@@ -6,7 +6,7 @@ import { flushFolder } from "../../../files";
 import { serverError } from "../errors";
 import { quoteName } from "../translating/translation";
 import type { ObjectKind, SchemaObjects, SchemaOptions } from "../types/definitions";
-import { nameKey, sameName } from "../types/names";
+import { findNamed, nameKey } from "../types/names";
 import { JointCommit } from "./joint-commit";
 import { keptLog, openDatabase } from "./open-database";
 import { SchemaFile } from "./schema-file";
