@@ -1,7 +1,7 @@
 import { extent } from "d3-array";
 import { type AxisScale, axisBottom, axisLeft } from "d3-axis";
 import { scaleBand, scaleLinear, scaleTime } from "d3-scale";
-import { type Drawing, drawAxis, drawingOf, drawYLabel, type Look } from "./drawing";
+import { type Drawing, drawAxis, drawingOf, drawYLabel, type Look, ticksOf } from "./drawing";
 import { type Bar, barsOf, domainFromZero, textFor } from "./graph-data";
 import type { DatumDataType, IBarGraphConfiguration } from "./graph-options";
 
@@ -33,8 +33,7 @@ export function drawBars(element: SVGSVGElement, series: IBarGraphConfiguration,
   drawAxis(drawing, "x", xAxis, look, { y: ground });
   shortenNames(drawing, namedBars * x.step() - 6 * pixel);
   const yAxis = axisLeft<Date | number>(y as AxisScale<Date | number>).ticks(
-    height / 40 / pixel,
-    yFormat,
+    ...ticksOf(height / 40 / pixel, yFormat),
   );
   drawAxis(drawing, "y", yAxis, look, { x: marginLeft }, width - marginLeft - marginRight);
   drawYLabel(drawing, look, yLabel);

@@ -32,6 +32,15 @@ export const palette: readonly string[] = [
 export const plainColor = (text: string) =>
   /^[\w\s#.,%/()+-]*$/.test(text) && !/url|src/i.test(text) ? text : "currentColor";
 
+/** More would be one grey area, and keep the window busy. */
+const maxTicks = 1000;
+
+/** How many ticks an axis gets, and how its numbers are written: with a width, each could take all memory. */
+export const ticksOf = (count: number, format?: string): [number, string?] => [
+  Math.min(count, maxTicks),
+  format && /\d{3}/.test(format) ? undefined : format,
+];
+
 /** Draws an axis, or brings it up to date. With a length, its ticks go on as lines across the plot. */
 export function drawAxis<Value>(
   drawing: Drawing,

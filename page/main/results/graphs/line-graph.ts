@@ -12,7 +12,7 @@ import {
   curveStepBefore,
   line,
 } from "d3-shape";
-import { type Drawing, drawAxis, drawingOf, drawYLabel, type Look } from "./drawing";
+import { type Drawing, drawAxis, drawingOf, drawYLabel, type Look, ticksOf } from "./drawing";
 import { domainFromZero, textFor } from "./graph-data";
 import type { ILineGraphConfiguration, IXYDatum, LineGraphCurve } from "./graph-options";
 import { thin } from "./thin";
@@ -27,9 +27,6 @@ const curves: Record<LineGraphCurve, CurveFactory> = {
   StepBefore: curveStepBefore,
   StepAfter: curveStepAfter,
 };
-
-/** More would be one grey area, and keep the window busy. */
-const maxTicks = 1000;
 
 type Place = [x: number, y: number | undefined];
 
@@ -61,11 +58,13 @@ export function drawLines(
   const range = [height - marginBottom, marginTop];
   const y = scaleLinear(yDomain ?? domainFromZero(lowest, highest), range);
 
-  const xAxis = axisBottom(x).ticks(Math.min(xTickCount ?? width / 80 / pixel, maxTicks));
+  const xAxis = axisBottom(x).ticks(...ticksOf(xTickCount ?? width / 80 / pixel));
   drawAxis(drawing, "x", xAxis.tickSizeOuter(0), look, { y: height - marginBottom });
   const yAxis = axisLeft(y).ticks(
-    Math.min(yTickCount ?? height / 40 / pixel, maxTicks),
-    typeof yFormat === "string" ? yFormat : undefined,
+    ...ticksOf(
+      yTickCount ?? height / 40 / pixel,
+      typeof yFormat === "string" ? yFormat : undefined,
+    ),
   );
   if (typeof yFormat === "function") yAxis.tickFormat((value) => yFormat(Number(value)));
   if (typeof yFormat === "object") {

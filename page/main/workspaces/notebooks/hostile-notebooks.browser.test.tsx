@@ -26,6 +26,16 @@ it.each<[what: string, told: string, result: object]>([
     "1.001",
     graph({ type: "line", xTickCount: 1e8, data: [1, 2].map((x) => ({ xValue: x, yValue: x })) }),
   ],
+  [
+    "bars with an endless axis",
+    "Bar",
+    graph({ type: "bar", transformation: { height: 1e9 }, data: [{ a: "Bar", b: 1 }] }),
+  ],
+  [
+    "numbers of endless width",
+    "Bar",
+    graph({ type: "bar", yFormat: "400000000d", data: [{ a: "Bar", b: 1 }] }),
+  ],
   ["a graph that is none", "The graph cannot be shown", graph({ type: "pie", data: 7 })],
   ["a title that is none", "The result cannot be shown", { type: "about", title: { a: 1 } }],
 ])("shows the rest of a notebook with %s", async (_, told, result) => {
