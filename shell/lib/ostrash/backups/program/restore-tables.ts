@@ -1,6 +1,6 @@
 import { isDeepStrictEqual } from "node:util";
 import type Database from "better-sqlite3";
-import { quoteName } from "../../engines/ostra/translating/translation";
+import { quoteName } from "../../engines/ostra/pieces/translation";
 import type { TableDefinition } from "../../engines/ostra/types/definitions";
 import { sameName } from "../../engines/ostra/types/names";
 import { addFunctions, tablesIn, tablesOf, using } from "./tables";

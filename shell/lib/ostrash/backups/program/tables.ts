@@ -1,6 +1,6 @@
 import Database from "better-sqlite3";
+import { quoteName } from "../../engines/ostra/pieces/translation";
 import { Natives } from "../../engines/ostra/session/natives";
-import { quoteName } from "../../engines/ostra/translating/translation";
 import { nameKey } from "../../engines/ostra/types/names";
 
 /** The names of a schema's tables, as its file keeps them. */

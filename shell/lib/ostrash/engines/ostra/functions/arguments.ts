@@ -1,4 +1,4 @@
-import { toNumber } from "../translating/comparisons";
+import { toNumber } from "../pieces/comparisons";
 import type { Value } from "../types/column-type";
 import { nearestWhole } from "../types/decimal";
 import { asText } from "../types/store";

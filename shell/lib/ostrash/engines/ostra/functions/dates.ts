@@ -1,12 +1,6 @@
 import { serverError } from "../errors";
-import { isTemporal, temporalText } from "../translating/comparisons";
-import {
-  decimalType,
-  type Piece,
-  quoteText,
-  type Translation,
-  types,
-} from "../translating/translation";
+import { isTemporal, temporalText } from "../pieces/comparisons";
+import { decimalType, type Piece, quoteText, type Translation, types } from "../pieces/translation";
 import { type ColumnType, familyOf, type Value } from "../types/column-type";
 import { packed, readDecimal } from "../types/decimal";
 import { asText } from "../types/store";

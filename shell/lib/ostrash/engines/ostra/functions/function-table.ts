@@ -1,4 +1,4 @@
-import type { Piece, Translation } from "../translating/translation";
+import type { Piece, Translation } from "../pieces/translation";
 import type { ColumnType, Value } from "../types/column-type";
 import type { Kind } from "./arguments";
 

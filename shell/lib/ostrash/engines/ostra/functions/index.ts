@@ -1,5 +1,5 @@
 import { serverError } from "../errors";
-import { types } from "../translating/translation";
+import { types } from "../pieces/translation";
 import { asText, cutBytes } from "../types/store";
 import { aggregateFunctions, joinList } from "./aggregates";
 import { dateFunctions, dateHelpers } from "./dates";

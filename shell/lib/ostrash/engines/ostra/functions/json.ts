@@ -1,8 +1,8 @@
 import { createHash } from "node:crypto";
 import { serverError } from "../errors";
-import { asTextSql, isNumeric, toNumber } from "../translating/comparisons";
-import { readable } from "../translating/stamps";
-import { type Piece, type Translation, types } from "../translating/translation";
+import { asTextSql, isNumeric, toNumber } from "../pieces/comparisons";
+import { readable } from "../pieces/stamps";
+import { type Piece, type Translation, types } from "../pieces/translation";
 import { familyOf, type Value } from "../types/column-type";
 import {
   bytesToJson,

@@ -1,6 +1,6 @@
 import { crc32 } from "../../../crc32";
 import { serverError } from "../errors";
-import { calculateDecimal, calculateWhole } from "../translating/arithmetic";
+import { calculateDecimal, calculateWhole } from "../pieces/arithmetic";
 import {
   collated,
   isLongDecimal,
@@ -8,9 +8,9 @@ import {
   sortable,
   toNumber,
   unified,
-} from "../translating/comparisons";
-import { decimalType, types } from "../translating/translation";
-import { commonType, numberType } from "../translating/value-types";
+} from "../pieces/comparisons";
+import { decimalType, types } from "../pieces/translation";
+import { commonType, numberType } from "../pieces/value-types";
 import { type ColumnType, familyOf, type Value } from "../types/column-type";
 import {
   type Decimal,

@@ -1,8 +1,8 @@
 import { isUtf8 } from "node:buffer";
 import { cut } from "../../../characters";
 import { serverError } from "../errors";
-import { asNumber, isBytes, isNumeric, tellsCase } from "../translating/comparisons";
-import { type Piece, type Translation, types } from "../translating/translation";
+import { asNumber, isBytes, isNumeric, tellsCase } from "../pieces/comparisons";
+import { type Piece, type Translation, types } from "../pieces/translation";
 import type { Value } from "../types/column-type";
 import { decimalText } from "../types/decimal";
 import { asText, bytesToInteger } from "../types/store";

@@ -1,5 +1,6 @@
 import { EngineError } from "../../engine";
 import { serverError } from "../errors";
+import type { Local, Translation } from "../pieces/translation";
 import type { Change, Expression, Query, Target } from "../reading/syntax";
 import { AutoValues, lastNumber } from "../session/auto-values";
 import { ChangeNotes } from "../session/change-notes";
@@ -13,7 +14,6 @@ import { condition, expression } from "../translating/expressions";
 import { translateInsert } from "../translating/inserts";
 import { translateQuery } from "../translating/queries";
 import { type OutputColumn, Scope } from "../translating/scope";
-import type { Local, Translation } from "../translating/translation";
 import { translateUpdate } from "../translating/updates";
 import {
   type ColumnType,

@@ -1,7 +1,7 @@
 import { quotedName } from "../../../../../../protocol/quoted-names";
 import { serverError } from "../errors";
+import { isBytes } from "../pieces/comparisons";
 import type { ServerSession } from "../session/server-session";
-import { isBytes } from "../translating/comparisons";
 import { familyOf, type Value } from "../types/column-type";
 import type { DualityObject, TableDefinition } from "../types/definitions";
 import {

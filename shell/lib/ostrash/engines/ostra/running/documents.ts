@@ -1,9 +1,9 @@
 import { serverError } from "../errors";
+import type { FoundTable } from "../pieces/translation";
 import type { Change, Expression, Insert, Query } from "../reading/syntax";
 import type { LockTarget } from "../session/connection";
 import type { Run, ServerSession } from "../session/server-session";
 import { translateQuery } from "../translating/queries";
-import type { FoundTable } from "../translating/translation";
 import type { Value } from "../types/column-type";
 import type { DualityObject, DualityOperation } from "../types/definitions";
 import { isObject, type Json, parseJson } from "../types/json";

@@ -1,3 +1,4 @@
+import type { Translation } from "../pieces/translation";
 import { type AccountName, currentAccount } from "../reading/accounts";
 import { mentionsOf } from "../reading/mentions";
 import { readProgramStatement } from "../reading/programs";
@@ -6,7 +7,6 @@ import type { TableElements } from "../reading/tables";
 import { objectPrivileges, privilegesOf, sameAccount } from "../session/accounts";
 import { accountTable, type Need, type Place } from "../session/rights";
 import type { ServerSession } from "../session/server-session";
-import type { Translation } from "../translating/translation";
 import { triggersOf } from "../translating/triggers";
 import type { TriggerDefinition } from "../types/definitions";
 import { isSystemSchema, nameKey, type ObjectName } from "../types/names";

@@ -1,14 +1,9 @@
 import type { EngineError } from "../../engine";
 import { serverError } from "../errors";
+import { kept, shown } from "../pieces/stamps";
+import { type FoundTable, type Local, quoteName, type Translation } from "../pieces/translation";
 import type { ServerSession } from "../session/server-session";
 import { type PassingRows, rowNumberColumn, type TranslatedChange } from "../translating/changes";
-import { kept, shown } from "../translating/stamps";
-import {
-  type FoundTable,
-  type Local,
-  quoteName,
-  type Translation,
-} from "../translating/translation";
 import { triggersOf } from "../translating/triggers";
 import type { Value } from "../types/column-type";
 import type { ColumnDefinition, TriggerDefinition } from "../types/definitions";

@@ -2,13 +2,13 @@ import { type Access, accessOf } from "../../../explaining/access";
 import { planFields, withCosts } from "../../../explaining/plan-costs";
 import { type PlanLine, planSteps } from "../../../explaining/plan-steps";
 import type { PlanStep } from "../../engine";
+import type { FoundTable, Translation } from "../pieces/translation";
 import { parseStatement, type Statement } from "../reading/statement";
 import { toBindings } from "../session/connection";
 import { serverFailure } from "../session/failures";
 import type { Run, ServerSession } from "../session/server-session";
 import type { PlanFlags } from "../session/statistics";
 import { translateQuery } from "../translating/queries";
-import type { FoundTable, Translation } from "../translating/translation";
 import { translateChange } from "./data";
 
 /** Translates what has a plan: queries and changes. */

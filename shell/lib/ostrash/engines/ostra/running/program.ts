@@ -1,5 +1,6 @@
 import { EngineError, errorCode, type ResultSink } from "../../engine";
 import { serverError } from "../errors";
+import { type Local, types } from "../pieces/translation";
 import {
   type Condition,
   caseSubject,
@@ -10,7 +11,6 @@ import type { Expression, Query } from "../reading/syntax";
 import type { ServerSession } from "../session/server-session";
 import type { Warning } from "../session/warnings";
 import { translateQuery } from "../translating/queries";
-import { type Local, types } from "../translating/translation";
 import type { ColumnType, Value } from "../types/column-type";
 import type { RoutineDefinition, StoredText } from "../types/definitions";
 import { assign, evaluate, fitted, isTrue, readRows } from "./data";

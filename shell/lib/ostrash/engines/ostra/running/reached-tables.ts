@@ -1,8 +1,8 @@
+import type { TouchedTable, Translation } from "../pieces/translation";
 import { mentionsOf } from "../reading/mentions";
 import { readProgramStatement } from "../reading/programs";
 import type { LockTarget } from "../session/connection";
 import type { ServerSession } from "../session/server-session";
-import type { TouchedTable, Translation } from "../translating/translation";
 import { triggersOf } from "../translating/triggers";
 import type {
   ForeignKey,

@@ -1,12 +1,12 @@
 import type { EngineError } from "../../engine";
 import { serverError } from "../errors";
+import type { Translation } from "../pieces/translation";
 import { AutoValues } from "../session/auto-values";
 import { traceOf } from "../session/change-notes";
 import type { Connection } from "../session/connection";
 import { FollowingFailure } from "../session/failures";
 import type { ServerSession } from "../session/server-session";
 import type { RowChange, TranslatedChange } from "../translating/changes";
-import type { Translation } from "../translating/translation";
 import type { Value } from "../types/column-type";
 import { formatJson, type Json } from "../types/json";
 

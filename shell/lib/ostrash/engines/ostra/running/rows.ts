@@ -1,5 +1,5 @@
+import { types } from "../pieces/translation";
 import type { Run } from "../session/server-session";
-import { types } from "../translating/translation";
 import { resultColumn } from "../types/result-columns";
 
 /** Sends rows that no table holds. A column is a number when its first value is one. */

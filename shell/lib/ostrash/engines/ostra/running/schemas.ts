@@ -1,9 +1,9 @@
 import { serverError } from "../errors";
+import { quoteName } from "../pieces/translation";
 import type { StatementOf } from "../reading/statement";
 import type { Run, ServerSession } from "../session/server-session";
 import { dualityObject } from "../translating/duality";
 import { translateView } from "../translating/queries";
-import { quoteName } from "../translating/translation";
 import { charsetOfCollation } from "../types/character-sets";
 import type { SchemaOptions } from "../types/definitions";
 import { isSystemSchema, sameName } from "../types/names";

@@ -1,8 +1,8 @@
 import { serverError } from "../errors";
+import type { Translation } from "../pieces/translation";
 import type { LockTarget } from "../session/connection";
 import { serverFailure } from "../session/failures";
 import type { ServerSession } from "../session/server-session";
-import type { Translation } from "../translating/translation";
 import { isSystemSchema } from "../types/names";
 
 /** Checks the schema of a new or changed object and answers its name as it is written. */

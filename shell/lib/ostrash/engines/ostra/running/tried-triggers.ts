@@ -1,9 +1,9 @@
+import { type Local, types } from "../pieces/translation";
 import { caseSubject, type ProgramStatement, readProgramStatement } from "../reading/programs";
 import type { Change, Expression, Query } from "../reading/syntax";
 import type { ServerSession } from "../session/server-session";
 import { expression } from "../translating/expressions";
 import { Scope } from "../translating/scope";
-import { type Local, types } from "../translating/translation";
 import type { TableDefinition, TriggerDefinition } from "../types/definitions";
 import { translateChange } from "./data";
 import { checkTrigger } from "./triggers";

@@ -1,10 +1,5 @@
+import { type FoundTable, quoteName, quoteText, type Translation } from "../pieces/translation";
 import { rowNumberColumn } from "../translating/changes";
-import {
-  type FoundTable,
-  quoteName,
-  quoteText,
-  type Translation,
-} from "../translating/translation";
 import { familyOf, type Value } from "../types/column-type";
 import { highestInteger, highestOf } from "../types/store";
 import type { Connection } from "./connection";

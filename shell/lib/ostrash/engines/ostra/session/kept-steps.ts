@@ -1,8 +1,8 @@
+import type { Surroundings, Translation } from "../pieces/translation";
+import { typeOfValue } from "../pieces/value-types";
 import { accountId } from "../reading/accounts";
 import type { SchemaFile } from "../storage/schema-file";
 import type { NotedFiles } from "../storage/schemas";
-import type { Surroundings, Translation } from "../translating/translation";
-import { typeOfValue } from "../translating/value-types";
 import { nameKey } from "../types/names";
 import type { Run, ServerSession } from "./server-session";
 

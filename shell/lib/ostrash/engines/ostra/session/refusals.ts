@@ -1,8 +1,8 @@
 import { quotedName } from "../../../../../../protocol/quoted-names";
+import { isStamp } from "../pieces/stamps";
+import { quoteName } from "../pieces/translation";
 import { foreignKeyLine } from "../system/table-statement";
 import type { TranslatedChange } from "../translating/changes";
-import { isStamp } from "../translating/stamps";
-import { quoteName } from "../translating/translation";
 import type { ForeignKey, TableDefinition } from "../types/definitions";
 import { findNamed, sameName } from "../types/names";
 import type { Connection } from "./connection";

@@ -1,6 +1,6 @@
 import { serverError } from "../errors";
+import type { KnownPart } from "../pieces/translation";
 import { type AccountName, accountFrom, accountId, nobody } from "../reading/accounts";
-import type { KnownPart } from "../translating/scope";
 import type { LibraryDefinition, ObjectKind, RoutineDefinition } from "../types/definitions";
 import { sameName } from "../types/names";
 import {

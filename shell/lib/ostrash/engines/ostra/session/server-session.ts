@@ -1,6 +1,13 @@
 import type { EngineHost, ResultSink } from "../../engine";
 import { serverError } from "../errors";
 import type { FunctionContext } from "../functions/function-table";
+import {
+  type FoundTable,
+  quoteName,
+  type StoredFunction,
+  type Surroundings,
+  Translation,
+} from "../pieces/translation";
 import type { AccountName } from "../reading/accounts";
 import { Cursor } from "../reading/cursor";
 import { parseStatement, type Statement } from "../reading/statement";
@@ -9,13 +16,6 @@ import { requireTables } from "../running/needs";
 import { reachedTables } from "../running/reached-tables";
 import type { ServerFile } from "../storage/server-file";
 import { SystemTables } from "../system/system-tables";
-import {
-  type FoundTable,
-  quoteName,
-  type StoredFunction,
-  type Surroundings,
-  Translation,
-} from "../translating/translation";
 import type { Value } from "../types/column-type";
 import { comparableValue } from "../types/decimal";
 import type { StoredText, TableDefinition } from "../types/definitions";

@@ -1,5 +1,6 @@
 import type { ResultSink } from "../../engine";
 import { serverError } from "../errors";
+import { type Local, type StoredFunction, types } from "../pieces/translation";
 import { mentionsOf } from "../reading/mentions";
 import { type ProgramStatement, readProgramStatement } from "../reading/programs";
 import type { Expression, FunctionCall } from "../reading/syntax";
@@ -7,7 +8,6 @@ import { evaluate, fitted, isTrue, workedOut } from "../running/data";
 import { checkLanguage, definerOf, Program } from "../running/program";
 import { isStoredCall } from "../translating/calls";
 import { callsFunction, partedCalls, resultName } from "../translating/certain-calls";
-import { type Local, type StoredFunction, types } from "../translating/translation";
 import type { Value } from "../types/column-type";
 import type { RoutineDefinition } from "../types/definitions";
 import { isSystemSchema, type ObjectName } from "../types/names";

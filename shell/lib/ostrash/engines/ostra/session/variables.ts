@@ -1,6 +1,6 @@
+import type { Local } from "../pieces/translation";
 import { accountId } from "../reading/accounts";
 import type { SettingScope } from "../reading/syntax";
-import type { Local } from "../translating/translation";
 import type { ColumnType, Value } from "../types/column-type";
 import { quotedAccount } from "./account-statements";
 import type { ServerSession } from "./server-session";

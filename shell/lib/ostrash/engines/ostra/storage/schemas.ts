@@ -4,7 +4,7 @@ import { join } from "node:path";
 import type Database from "better-sqlite3";
 import { flushFolder } from "../../../files";
 import { serverError } from "../errors";
-import { quoteName } from "../translating/translation";
+import { quoteName } from "../pieces/translation";
 import type { ObjectKind, SchemaObjects, SchemaOptions } from "../types/definitions";
 import { findNamed, nameKey } from "../types/names";
 import { JointCommit } from "./joint-commit";

@@ -1,11 +1,11 @@
+import { collated, ignoresCase, sortable } from "../pieces/comparisons";
+import { type Piece, quoteName, type Translation } from "../pieces/translation";
 import { readExpression } from "../reading/expressions";
 import { rowNumberColumn } from "../translating/changes";
 import { fitted, plainly } from "../translating/column-values";
-import { collated, ignoresCase, sortable } from "../translating/comparisons";
 import { expression } from "../translating/expressions";
 import { tableColumns } from "../translating/queries";
 import { Scope } from "../translating/scope";
-import { type Piece, quoteName, type Translation } from "../translating/translation";
 import { type ColumnType, familyOf } from "../types/column-type";
 import type {
   ColumnDefinition,

@@ -1,11 +1,11 @@
 import { serverError } from "../errors";
+import { withDefaultsMoved } from "../pieces/stamps";
+import type { FoundTable } from "../pieces/translation";
 import { isFileFailure } from "../session/failures";
 import type { ServerSession } from "../session/server-session";
 import type { SchemaFile } from "../storage/schema-file";
 import type { SchemaRow } from "../storage/schemas";
 import { viewColumns } from "../translating/queries";
-import { withDefaultsMoved } from "../translating/stamps";
-import type { FoundTable } from "../translating/translation";
 import { characterSets } from "../types/character-sets";
 import { type ColumnType, familyOf, isTextual, textLengths } from "../types/column-type";
 import type {

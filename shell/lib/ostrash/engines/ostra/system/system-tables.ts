@@ -1,7 +1,7 @@
 import { serverError } from "../errors";
+import { type FoundTable, quoteName, quoteText } from "../pieces/translation";
 import { fromSqlite, toSqlite } from "../session/natives";
 import type { ServerSession } from "../session/server-session";
-import { type FoundTable, quoteName, quoteText } from "../translating/translation";
 import type { ColumnType } from "../types/column-type";
 import { informationTables } from "./information-schema";
 import { accountTables } from "./ostra-schema";

@@ -1,6 +1,6 @@
+import { quoteName } from "../pieces/translation";
 import type { ServerSession } from "../session/server-session";
 import type { SchemaFile } from "../storage/schema-file";
-import { quoteName } from "../translating/translation";
 import { describeType, type Value } from "../types/column-type";
 import type { ColumnDefinition, KeyDefinition, TableDefinition } from "../types/definitions";
 import { isSystemSchema } from "../types/names";

@@ -1,6 +1,6 @@
+import { quoteName } from "../pieces/translation";
 import { ownTasks, taskLogs, taskState } from "../running/tasks";
 import type { ServerSession } from "../session/server-session";
-import { quoteName } from "../translating/translation";
 import type { VectorStore } from "../types/definitions";
 import { moment } from "./performance-schema";
 import { eachTable } from "./schema-objects";

@@ -1,4 +1,12 @@
 import { serverError } from "../errors";
+import { shown } from "../pieces/stamps";
+import {
+  leavesVariable,
+  type Piece,
+  quoteName,
+  quoteText,
+  type Translation,
+} from "../pieces/translation";
 import type { Assignment } from "../reading/syntax";
 import type { ColumnDefinition } from "../types/definitions";
 import { findColumn, type NewValues, type Target } from "./changes";
@@ -6,8 +14,6 @@ import { defaultOf, stored } from "./column-values";
 import { setsVariable } from "./expression-tree";
 import { expression } from "./expressions";
 import { columnSql, type Scope, type Source } from "./scope";
-import { shown } from "./stamps";
-import { leavesVariable, type Piece, quoteName, quoteText, type Translation } from "./translation";
 import { columnsBefore } from "./triggers";
 
 /** What an UPDATE, or the update part of an INSERT, makes of a row. */

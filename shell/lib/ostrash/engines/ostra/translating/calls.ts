@@ -4,10 +4,7 @@ import { type Kind, kindOf } from "../functions/arguments";
 import type { ServerFunction } from "../functions/function-table";
 import { jsonArguments, jsonFunctions } from "../functions/json";
 import { textHelpers } from "../functions/text";
-import type { Expression, FunctionCall } from "../reading/syntax";
-import { type ColumnType, familyOf, isTextual } from "../types/column-type";
-import { calculate, quotientDigits } from "./arithmetic";
-import { fitted } from "./column-values";
+import { calculate, quotientDigits } from "../pieces/arithmetic";
 import {
   asNumber,
   asTextSql,
@@ -20,12 +17,8 @@ import {
   sortable,
   tellsCase,
   unified,
-} from "./comparisons";
-import { objectPiece } from "./duality";
-import { beside, condition, expression, repeated } from "./expressions";
-import { position, translateOrder, translateWindow } from "./queries";
-import { Scope } from "./scope";
-import { stampReader } from "./stamps";
+} from "../pieces/comparisons";
+import { stampReader } from "../pieces/stamps";
 import {
   decimalType,
   type Piece,
@@ -35,8 +28,15 @@ import {
   type Translation,
   types,
   writeValue,
-} from "./translation";
-import { commonType, numberType, textOf } from "./value-types";
+} from "../pieces/translation";
+import { commonType, numberType, textOf } from "../pieces/value-types";
+import type { Expression, FunctionCall } from "../reading/syntax";
+import { type ColumnType, familyOf, isTextual } from "../types/column-type";
+import { fitted } from "./column-values";
+import { objectPiece } from "./duality";
+import { beside, condition, expression, repeated } from "./expressions";
+import { position, translateOrder, translateWindow } from "./queries";
+import { Scope } from "./scope";
 
 /** Whether a call can only mean a function that a user has stored. */
 export function isStoredCall({ name, schema }: FunctionCall): boolean {

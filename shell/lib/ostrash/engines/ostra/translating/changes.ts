@@ -1,11 +1,11 @@
 import { serverError } from "../errors";
+import { type FoundTable, quoteName, type Translation } from "../pieces/translation";
 import type { Assignment, TableSource, Update } from "../reading/syntax";
 import { familyOf } from "../types/column-type";
 import type { ColumnDefinition, TableDefinition } from "../types/definitions";
 import { sameName } from "../types/names";
 import { tableColumns, translateLimit, translateOrder } from "./queries";
 import type { Scope, Source } from "./scope";
-import { type FoundTable, quoteName, type Translation } from "./translation";
 
 /** A change in SQLite's SQL. */
 export interface TranslatedChange {

@@ -1,9 +1,4 @@
 import { serverError } from "../errors";
-import { readExpression } from "../reading/expressions";
-import type { Expression } from "../reading/syntax";
-import { type ColumnType, familyOf, type Value } from "../types/column-type";
-import type { ColumnDefinition } from "../types/definitions";
-import { emptyValue, highestInteger, type StoreTarget, storedValue } from "../types/store";
 import {
   asNumber,
   asTextSql,
@@ -12,11 +7,16 @@ import {
   isLongDecimal,
   isNumeric,
   isTemporal,
-} from "./comparisons";
+} from "../pieces/comparisons";
+import { isStamp, kept, stampNow } from "../pieces/stamps";
+import { type Piece, type Translation, types, writeValue } from "../pieces/translation";
+import { readExpression } from "../reading/expressions";
+import type { Expression } from "../reading/syntax";
+import { type ColumnType, familyOf, type Value } from "../types/column-type";
+import type { ColumnDefinition } from "../types/definitions";
+import { emptyValue, highestInteger, type StoreTarget, storedValue } from "../types/store";
 import { expression } from "./expressions";
 import { Scope } from "./scope";
-import { isStamp, kept, stampNow } from "./stamps";
-import { type Piece, type Translation, types, writeValue } from "./translation";
 
 /** The value as the file keeps it in the column. */
 export function stored(

@@ -1,4 +1,5 @@
 import { serverError } from "../errors";
+import type { Translation } from "../pieces/translation";
 import type { Delete } from "../reading/syntax";
 import { sameName } from "../types/names";
 import {
@@ -16,7 +17,6 @@ import {
 import { condition } from "./expressions";
 import { translateOrder, translateSource, translateWith } from "./queries";
 import { Scope } from "./scope";
-import type { Translation } from "./translation";
 import { triggersOf } from "./triggers";
 
 export function translateDelete(t: Translation, change: Delete): TranslatedChange {

@@ -1,12 +1,12 @@
+import { isNumeric } from "../pieces/comparisons";
+import { type Piece, quoteName, type Translation } from "../pieces/translation";
 import { readQuery } from "../reading/queries";
 import type { Expression } from "../reading/syntax";
 import type { ViewDefinition } from "../types/definitions";
 import { parsePath } from "../types/json";
 import { rowNumberColumn } from "./changes";
-import { isNumeric } from "./comparisons";
 import { type TranslatedQuery, translateQuery } from "./queries";
 import { columnSql, type Scope } from "./scope";
-import { type Piece, quoteName, type Translation } from "./translation";
 
 /** Stands beside the documents of a view: the primary key of the rows that they begin with. */
 const keyColumn = "~key";

@@ -1,4 +1,5 @@
 import { serverError } from "../errors";
+import type { Piece, Translation } from "../pieces/translation";
 import { readQuery } from "../reading/queries";
 import type { Expression, FunctionCall, Query } from "../reading/syntax";
 import type {
@@ -11,7 +12,6 @@ import { sameName } from "../types/names";
 import { callFunction } from "./calls";
 import { expression } from "./expressions";
 import type { Scope } from "./scope";
-import type { Piece, Translation } from "./translation";
 
 /** A table of the view under the name that its columns go by. */
 interface Place {

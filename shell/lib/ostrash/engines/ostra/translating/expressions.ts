@@ -1,18 +1,6 @@
 import { serverError } from "../errors";
 import { userFunctions } from "../functions";
-import type { Expression, FunctionCall } from "../reading/syntax";
-import { encodingOf } from "../types/character-sets";
-import { type ColumnType, familyOf, isTextual, type Value } from "../types/column-type";
-import {
-  formatDate,
-  formatDuration,
-  formatMoment,
-  parseDuration,
-  parseMoment,
-} from "../types/temporal";
-import { calculate, decimalConstant } from "./arithmetic";
-import { callFunction } from "./calls";
-import { defaultOf, fitted } from "./column-values";
+import { calculate, decimalConstant } from "../pieces/arithmetic";
 import {
   asNumber,
   asTextSql,
@@ -27,13 +15,8 @@ import {
   tellsCase,
   today,
   unified,
-} from "./comparisons";
-import { documentKey } from "./documents";
-import { children } from "./expression-tree";
-import { translateQuery } from "./queries";
-import { comparableRows, compare, fields, onlyRow, rowSql, rowsOf } from "./row-values";
-import type { Scope } from "./scope";
-import { isStamp, readable, shown } from "./stamps";
+} from "../pieces/comparisons";
+import { isStamp, readable, shown } from "../pieces/stamps";
 import {
   isForOnce,
   type Piece,
@@ -41,8 +24,25 @@ import {
   type Translation,
   types,
   writeValue,
-} from "./translation";
-import { commonType, numberType, typeOfValue } from "./value-types";
+} from "../pieces/translation";
+import { commonType, numberType, typeOfValue } from "../pieces/value-types";
+import type { Expression, FunctionCall } from "../reading/syntax";
+import { encodingOf } from "../types/character-sets";
+import { type ColumnType, familyOf, isTextual, type Value } from "../types/column-type";
+import {
+  formatDate,
+  formatDuration,
+  formatMoment,
+  parseDuration,
+  parseMoment,
+} from "../types/temporal";
+import { callFunction } from "./calls";
+import { defaultOf, fitted } from "./column-values";
+import { documentKey } from "./documents";
+import { children } from "./expression-tree";
+import { translateQuery } from "./queries";
+import { comparableRows, compare, fields, onlyRow, rowSql, rowsOf } from "./row-values";
+import type { Scope } from "./scope";
 
 type Kind = Expression["kind"];
 type Node<K extends Kind> = Extract<Expression, { kind: K }>;

@@ -1,4 +1,6 @@
 import { serverError } from "../errors";
+import { kept, shown } from "../pieces/stamps";
+import { type Piece, quoteName, type Translation } from "../pieces/translation";
 import type { Expression, Insert } from "../reading/syntax";
 import type { ColumnDefinition } from "../types/definitions";
 import {
@@ -15,8 +17,6 @@ import { defaultOf, stored } from "./column-values";
 import { expression } from "./expressions";
 import { translateQuery } from "./queries";
 import { Scope } from "./scope";
-import { kept, shown } from "./stamps";
-import { type Piece, quoteName, type Translation } from "./translation";
 import { columnsBefore, triggersOf } from "./triggers";
 import { meetingRow, onDuplicate, updateFound } from "./upserts";
 

@@ -1,4 +1,22 @@
 import { serverError } from "../errors";
+import {
+  collated,
+  isNumeric,
+  isTemporal,
+  sortable,
+  sortsByItself,
+  unified,
+} from "../pieces/comparisons";
+import { stampReader } from "../pieces/stamps";
+import {
+  isForOnce,
+  type Piece,
+  quoteName,
+  type Translation,
+  types,
+  writeValue,
+} from "../pieces/translation";
+import { commonType } from "../pieces/value-types";
 import { readQuery } from "../reading/queries";
 import type {
   Expression,
@@ -18,23 +36,12 @@ import { readDecimal, rounded } from "../types/decimal";
 import type { ColumnDefinition, TableDefinition, ViewDefinition } from "../types/definitions";
 import { isSystemSchema, sameName } from "../types/names";
 import { parseInterval } from "../types/temporal";
-import { collated, isNumeric, isTemporal, sortable, sortsByItself, unified } from "./comparisons";
 import { translateDocuments } from "./documents";
 import { isAggregate, setsVariable } from "./expression-tree";
 import { condition, expression } from "./expressions";
 import { checkGroups, decided, type Keys, keysOf, resultKeys } from "./grouping";
 import { withSubtotals } from "./rollup";
 import { type CommonTable, maybeNull, type OutputColumn, Scope, type Source } from "./scope";
-import { stampReader } from "./stamps";
-import {
-  isForOnce,
-  type Piece,
-  quoteName,
-  type Translation,
-  types,
-  writeValue,
-} from "./translation";
-import { commonType } from "./value-types";
 
 export interface TranslatedQuery {
   sql: string;

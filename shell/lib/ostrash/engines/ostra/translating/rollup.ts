@@ -1,9 +1,9 @@
 import { serverError } from "../errors";
+import type { Translation } from "../pieces/translation";
 import type { Expression, OrderItem, Query, QueryTail, Select } from "../reading/syntax";
 import { sameName } from "../types/names";
 import { aggregates, children, formOf } from "./expression-tree";
 import { itemName, position } from "./queries";
-import type { Translation } from "./translation";
 
 type Grouped = Select & QueryTail;
 

@@ -1,12 +1,12 @@
 import { serverError } from "../errors";
+import { asksForOrder, comparable, comparison } from "../pieces/comparisons";
+import { type Piece, type Translation, types } from "../pieces/translation";
 import type { Expression, Query } from "../reading/syntax";
-import { asksForOrder, comparable, comparison } from "./comparisons";
 import { documentKey } from "./documents";
 import { hasOneRow } from "./expression-tree";
 import { beside, expression } from "./expressions";
 import { translateQuery } from "./queries";
 import type { Scope } from "./scope";
-import { type Piece, type Translation, types } from "./translation";
 
 /** Compares two values or two rows, each of which may come from a sub-query. */
 export function compare(

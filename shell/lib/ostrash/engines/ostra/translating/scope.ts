@@ -1,9 +1,9 @@
 import { serverError } from "../errors";
+import { type KnownPart, type Piece, quoteName } from "../pieces/translation";
 import type { ColumnType } from "../types/column-type";
 import type { ColumnDefinition, TableDefinition } from "../types/definitions";
 import { findNamed, sameName } from "../types/names";
 import type { Keys } from "./grouping";
-import { type Piece, quoteName } from "./translation";
 
 export interface OutputColumn {
   name: string;
@@ -21,15 +21,6 @@ export interface OutputColumn {
   shown?: (sql: string) => string;
   /** Nothing of the row is left where the column could be named. */
   isGone?: boolean;
-}
-
-/**
- * What an account knows of a table that is open to it in part. Others of its columns are refused, be they
- * there or not: without a name the whole table.
- */
-export interface KnownPart {
-  knows(column: string): boolean;
-  refuse(privilege: string, column?: string): never;
 }
 
 /** A table, view or sub-query behind FROM, under the name that the statement gives it. */

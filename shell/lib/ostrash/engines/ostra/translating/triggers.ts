@@ -1,9 +1,9 @@
 import { serverError } from "../errors";
+import type { FoundTable, Translation } from "../pieces/translation";
 import { mentionsOf } from "../reading/mentions";
 import { readProgramStatement, type TriggerPlace } from "../reading/programs";
 import type { ColumnDefinition, TriggerDefinition } from "../types/definitions";
 import { sameName } from "../types/names";
-import type { FoundTable, Translation } from "./translation";
 
 type Event = TriggerDefinition["event"];
 

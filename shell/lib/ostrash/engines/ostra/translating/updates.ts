@@ -1,4 +1,5 @@
 import { serverError } from "../errors";
+import { type Piece, quoteName, type Translation } from "../pieces/translation";
 import type { Update } from "../reading/syntax";
 import {
   type Assigned,
@@ -36,7 +37,6 @@ import {
   translateWith,
 } from "./queries";
 import { columnSql, Scope, type Source } from "./scope";
-import { type Piece, quoteName, type Translation } from "./translation";
 import { triggersOf } from "./triggers";
 
 export function translateUpdate(t: Translation, update: Update): TranslatedChange {

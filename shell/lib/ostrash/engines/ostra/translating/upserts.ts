@@ -1,4 +1,6 @@
 import { serverError } from "../errors";
+import { kept } from "../pieces/stamps";
+import { quoteName, type Translation } from "../pieces/translation";
 import type { Insert } from "../reading/syntax";
 import type { ColumnDefinition, TableDefinition } from "../types/definitions";
 import { sameName } from "../types/names";
@@ -6,8 +8,6 @@ import { afterSteps, assignments, newValues, readsTable } from "./assignments";
 import { type NewValues, rowNumber, rowNumberColumn, type Target } from "./changes";
 import { tableColumns, translateSource, translateWith } from "./queries";
 import { columnSql, type OutputColumn, Scope, type Source } from "./scope";
-import { kept } from "./stamps";
-import { quoteName, type Translation } from "./translation";
 import { triggersOf } from "./triggers";
 
 /** The update part of an INSERT, which may name the row that was not inserted. */

@@ -1,11 +1,11 @@
 import { serverError } from "../../errors";
+import { shown, withDefaultsMoved } from "../../pieces/stamps";
+import { type FoundTable, quoteName, type Translation } from "../../pieces/translation";
 import type { StatementOf } from "../../reading/statement";
 import type { Alteration } from "../../reading/tables";
 import type { ServerSession } from "../../session/server-session";
 import { columnText, keyTexts, tableText } from "../../storage/table-text";
 import { defaultOf, stored } from "../../translating/column-values";
-import { shown, withDefaultsMoved } from "../../translating/stamps";
-import { type FoundTable, quoteName, type Translation } from "../../translating/translation";
 import type { ColumnType } from "../../types/column-type";
 import type { ColumnDefinition, ForeignKey, TableDefinition } from "../../types/definitions";
 import { findNamed, sameName } from "../../types/names";

@@ -1,8 +1,8 @@
 import { serverError } from "../../errors";
+import { quoteName, type Translation } from "../../pieces/translation";
 import type { ServerSession } from "../../session/server-session";
 import { keyNames, keyTexts, tableText } from "../../storage/table-text";
 import { rowNumberColumn } from "../../translating/changes";
-import { quoteName, type Translation } from "../../translating/translation";
 import type { TableDefinition } from "../../types/definitions";
 import { sameName } from "../../types/names";
 

@@ -1,11 +1,11 @@
 import type { ResultSink } from "../../../engine";
 import { serverError } from "../../errors";
+import { withDefaultsMoved } from "../../pieces/stamps";
+import { quoteName } from "../../pieces/translation";
 import type { CreateTable, TableElements } from "../../reading/tables";
 import type { Run, ServerSession } from "../../session/server-session";
 import { keyTexts, tableText } from "../../storage/table-text";
 import { translateQuery } from "../../translating/queries";
-import { withDefaultsMoved } from "../../translating/stamps";
-import { quoteName } from "../../translating/translation";
 import type { ColumnType } from "../../types/column-type";
 import type { TableDefinition } from "../../types/definitions";
 import { nameKey, type ObjectName, sameName } from "../../types/names";

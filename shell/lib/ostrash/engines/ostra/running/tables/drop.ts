@@ -1,8 +1,8 @@
 import { serverError } from "../../errors";
+import { quoteName } from "../../pieces/translation";
 import type { StatementOf } from "../../reading/statement";
 import type { LockTarget } from "../../session/connection";
 import type { ServerSession } from "../../session/server-session";
-import { quoteName } from "../../translating/translation";
 import type { TableDefinition } from "../../types/definitions";
 import { nameKey, type ObjectName, sameName } from "../../types/names";
 import { changeStructure, changeTogether, schemaForChange } from "../structure";

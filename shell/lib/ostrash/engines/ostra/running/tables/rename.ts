@@ -1,7 +1,7 @@
 import { serverError } from "../../errors";
+import { quoteName } from "../../pieces/translation";
 import type { StatementOf } from "../../reading/statement";
 import type { ServerSession } from "../../session/server-session";
-import { quoteName } from "../../translating/translation";
 import type { ForeignKey, TableDefinition } from "../../types/definitions";
 import { nameKey, sameName } from "../../types/names";
 import { changeTogether, schemaForChange } from "../structure";

@@ -1,6 +1,6 @@
+import { quoteName, type Translation } from "../../pieces/translation";
 import type { ServerSession } from "../../session/server-session";
 import { keyTexts } from "../../storage/table-text";
-import { quoteName, type Translation } from "../../translating/translation";
 import type { TableDefinition } from "../../types/definitions";
 import { changeStructure } from "../structure";
 import { buildKeys, dropKeys } from "./build";

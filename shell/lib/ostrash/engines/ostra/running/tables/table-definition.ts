@@ -1,7 +1,7 @@
 import { serverError } from "../../errors";
+import { ignoresCase } from "../../pieces/comparisons";
 import type { Alteration, CreateTable, TableElements, TableOptions } from "../../reading/tables";
 import { tableEngines } from "../../system/server-parts";
-import { ignoresCase } from "../../translating/comparisons";
 import { characterSets, charsetOfCollation } from "../../types/character-sets";
 import { type ColumnType, familyOf, isTextual } from "../../types/column-type";
 import type {

@@ -12,7 +12,6 @@ import type {
   ViewDefinition,
 } from "../types/definitions";
 import type { ObjectName } from "../types/names";
-import type { KnownPart } from "./scope";
 
 /** A piece of SQLite's SQL with what is known about its value. */
 export interface Piece {
@@ -38,6 +37,15 @@ export interface Piece {
 export type FoundTable =
   | { kind: "table"; schema: string; sql: string; definition: TableDefinition }
   | { kind: "view"; schema: string; definition: ViewDefinition };
+
+/**
+ * What an account knows of a table that is open to it in part. Others of its columns are refused, be they
+ * there or not: without a name the whole table.
+ */
+export interface KnownPart {
+  knows(column: string): boolean;
+  refuse(privilege: string, column?: string): never;
+}
 
 /** What a statement does with a table, and by whose leave. */
 export interface TouchedTable {
