@@ -175,11 +175,18 @@ it("says that the backups are away, and shows them once they are back", async ()
   answers.getStatus = () => {
     throw new Error("The disk is away.");
   };
+  const { getStatus } = answers;
+  const reason = page.getByText("The disk is away.");
   await show();
-  await expect.element(page.getByText("The disk is away.")).toBeVisible();
+  await expect.element(reason).toBeVisible();
   Object.assign(answers, { getSetupState, getStatus: () => status });
   await expect.element(button("Start Backup")).toBeVisible();
-  await expect.element(page.getByText("The disk is away.")).not.toBeInTheDocument();
+  await expect.element(reason).not.toBeInTheDocument();
+  answers.getStatus = getStatus;
+  await expect.element(reason).toBeVisible();
+  await expect.element(button("Start Backup")).toBeVisible();
+  answers.getStatus = () => status;
+  await expect.element(reason).not.toBeInTheDocument();
 });
 
 it("drops what was known before a backup was deleted", async () => {

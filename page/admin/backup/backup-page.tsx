@@ -57,6 +57,8 @@ interface RavelinBackupPageState extends RavelinBackupState {
   operations: BackupOperations;
   isLoading: boolean;
   loadError?: string;
+  /** Why what is shown may be out of date, until it is read again. */
+  statusError?: string;
   /** What the user wants of the first setup. */
   setup: SurfaceFacts["setup"];
   isConfiguring: boolean;
@@ -104,7 +106,7 @@ export class RavelinBackupPage extends Component<
   override render(): ReactNode {
     const { connection } = this.props;
     const { configuration, isConfiguring, loadError, operations } = this.state;
-    const { restore, setupState, status, view } = this.state;
+    const { restore, setupState, status, statusError, view } = this.state;
     const { moduleSessionId } = this;
     const setupProperties = {
       backupCommandsDisabled: connection.isOffline || moduleSessionId === undefined,
@@ -184,7 +186,7 @@ export class RavelinBackupPage extends Component<
               serverInfo={this.serverInfo}
               moduleSessionId={moduleSessionId}
               isOffline={connection.isOffline}
-              loadError={loadError}
+              loadError={loadError ?? statusError}
               operations={operations}
               restore={restore}
               view={view}
@@ -251,7 +253,7 @@ export class RavelinBackupPage extends Component<
     const { moduleSessionId } = this;
     const { configuration } = this.state;
     const home = configuration.backupHomePath || undefined;
-    this.setState({ isLoading: true, loadError: undefined });
+    this.setState({ isLoading: true, loadError: undefined, statusError: undefined });
     try {
       if (this.props.connection.isOffline) {
         const status: BackupStatus = await ShellInterface.tolm.getStatus(home);
@@ -287,8 +289,11 @@ export class RavelinBackupPage extends Component<
         return;
       }
       const { statusNumber } = this;
-      const status = await ShellInterface.tolm.getStatus(home).catch(() => undefined);
+      const status = await ShellInterface.tolm.getStatus(home).catch((error) => {
+        if (!signal.aborted) this.setState({ statusError: errorText(error) });
+      });
       if (!status || signal.aborted || statusNumber !== this.statusNumber) return;
+      if (this.state.statusError) this.setState({ statusError: undefined });
       if (this.surface === "jobs") this.takeStatus(status);
       // The disk that it lies on is back.
       else if (status.configured) await this.load();
