@@ -656,9 +656,6 @@ export const dateFunctions: FunctionTable = {
       const digits = movedDigits(movedType(piece, unit, added));
       return t.call("add_interval", value, amount, unit.replace("SQL_TSI_", ""), "1", ...digits);
     },
-    // For generated columns that an older version has written into a file.
-    run: ([unit, amount, value]) =>
-      addedInterval(value, amount, asText(unit).replace("SQL_TSI_", ""), 1),
   },
   TIMESTAMPDIFF: {
     count: [3],

@@ -209,10 +209,7 @@ export const numberFunctions: FunctionTable = {
   TRUNCATE: rounding(true),
 };
 
-/**
- * What the translator itself calls. Some are there for generated columns that an older version has
- * written into a file.
- */
+/** What the translator itself calls. */
 export const numberHelpers: FunctionTable = {
   BITS: {
     takes: ["text", "bits", "bits"],
@@ -234,7 +231,6 @@ export const numberHelpers: FunctionTable = {
     },
   },
   INVERTED_BYTES: { takes: "bytes", run: ([bytes]: Uint8Array[]) => bytes.map((byte) => ~byte) },
-  BIT_XOR_VALUES: { takes: "bits", run: ([one, other]) => joinBits("^", one, other) },
   BIT_NOT: { takes: "bits", run: ([value]) => BigInt.asUintN(64, ~(value as bigint)) },
   CALCULATE_DECIMAL: {
     run: ([mark, one, other, scale]) => {

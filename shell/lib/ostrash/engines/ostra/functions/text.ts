@@ -525,13 +525,6 @@ export const textHelpers: FunctionTable = {
     run: ([part, source, from = 1]: [string, string, number?]) => placeOf(part, source, from),
   },
   STRCMP_EXACT: { takes: "letters", run: ([one, other]: string[]) => ordered(one, other) },
-  CHAR_TEXT: {
-    count: [1, 99],
-    type: text,
-    takes: "whole",
-    nulls: true,
-    run: (args, context) => textOfBytes(Buffer.from(args.flatMap(codeBytes)), false, context),
-  },
   BYTES_TEXT: {
     takes: "any",
     run: ([value, isStrict, encoding = "utf-8"], context) => {

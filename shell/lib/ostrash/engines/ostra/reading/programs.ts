@@ -453,6 +453,7 @@ export function readCreateTrigger(cursor: Cursor, creation: Creation): CreatePro
     body: readStoredBody(cursor),
     definer: creation.definer,
     createdAt: utcText(),
+    number: 0,
   };
   return {
     kind: "create trigger",

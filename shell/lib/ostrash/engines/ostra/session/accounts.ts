@@ -480,12 +480,6 @@ export class Accounts {
     return joined;
   }
 
-  /** Whether there is a schema of exactly this name. */
-  hasSchema(name: string): boolean {
-    const sql = "SELECT 1 FROM schemas WHERE name = ? COLLATE BINARY";
-    return this.server.get(sql, name) !== undefined;
-  }
-
   /** Everything that an account holds, by itself and through the roles in use. */
   holdings(account: AccountName, chosen?: AccountName[]): Holdings {
     const seen = new Set<string>();

@@ -43,7 +43,7 @@ export class Natives {
     private readonly context: FunctionContext,
   ) {}
 
-  /** Makes callable what SQL in a file needs. Older files may name functions that are gone. */
+  /** Makes callable what SQL in a file needs. Texts in it can look like names of functions. */
   useKnown(names: string[]): void {
     for (const name of names) {
       if (aggregateFunctions[name] || nativeFunctions[name]?.run) this.use(name);

@@ -9,7 +9,6 @@ import {
   type Grant,
   type Holdings,
   objectPrivileges,
-  plainSchema,
   reachesSchema,
   type SchemaPrivileges,
   sameAccount,
@@ -116,15 +115,7 @@ export class Rights {
       grant.kind === "SCHEMA"
         ? coversSchema(grant.schema, pattern)
         : grant.kind === kind && sameName(grant.schema, schema) && sameName(grant.object, object);
-    return this.held.grants
-      .filter((grant) => holds(grant) && !this.isOfTwin(grant, schema))
-      .flatMap(({ privileges }) => privileges);
-  }
-
-  /** Earlier versions took names with other capitals for others: then a grant is for its own schema. */
-  private isOfTwin(grant: Grant, schema: string): boolean {
-    const named = plainSchema(grant.schema);
-    return named !== schema && sameName(named, schema) && this.accounts.hasSchema(named);
+    return this.held.grants.filter(holds).flatMap(({ privileges }) => privileges);
   }
 
   holds(need: Need): boolean {
@@ -212,9 +203,7 @@ export class Rights {
     return (
       this.allows("SHOW DATABASES") ||
       objectPrivileges.SCHEMA.some((one) => this.isHeldGlobally(one, { schema })) ||
-      this.held.grants.some(
-        (grant) => reachesSchema(grant, schema) && !this.isOfTwin(grant, schema),
-      )
+      this.held.grants.some((grant) => reachesSchema(grant, schema))
     );
   }
 }

@@ -386,8 +386,7 @@ function merged(one: Digest, other: Digest): Digest {
     ...(["scans", "rowsRead", "joinScans", "sorts", "temporaryTables"] as const),
   ];
   for (const name of sums) {
-    // Counts of earlier versions lack some.
-    result[name] = (result[name] ?? 0) + other[name];
+    result[name] += other[name];
   }
   result.shortest = Math.min(one.shortest, other.shortest);
   result.longest = Math.max(one.longest, other.longest);

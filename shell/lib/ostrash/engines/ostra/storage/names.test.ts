@@ -1,5 +1,3 @@
-import { join } from "node:path";
-import Database from "better-sqlite3";
 import { afterAll, expect, it } from "vitest";
 import { TestServer } from "../testing/test-server";
 
@@ -50,23 +48,6 @@ it.each([
   expect(root.rows(`SHOW TABLES FROM \`${name}\``)).toEqual([]);
   root.run(`DROP SCHEMA \`${other}\``);
   expect(root.rows("SHOW SCHEMAS LIKE ?", name)).toEqual([]);
-});
-
-it("opens no schema with a right on its twin from an earlier version", () => {
-  for (const name of ["Éa", "other"]) {
-    root.run(`CREATE SCHEMA \`${name}\``);
-    root.run(`CREATE TABLE \`${name}\`.t (a INT)`);
-  }
-  const file = new Database(join(server.folder, "server.db"));
-  file.exec("UPDATE schemas SET name = 'éa' WHERE name = 'other'");
-  file.close();
-  root.run("GRANT SELECT ON `éa`.* TO ann");
-  root.run("GRANT INSERT ON `éa`.t TO ann");
-  const ann = server.connect({ user: "ann", schema: "éa" });
-  expect(ann.rows("SELECT * FROM `éa`.t")).toEqual([]);
-  expect(ann.error("SELECT * FROM `Éa`.t")).toMatch(/^1142/);
-  expect(ann.error("INSERT INTO `Éa`.t VALUES (1)")).toMatch(/^1142/);
-  expect(ann.rows("SHOW SCHEMAS LIKE '_a'")).toEqual([["éa"]]);
 });
 
 it("keeps apart what only looks alike, and reads names as names", () => {

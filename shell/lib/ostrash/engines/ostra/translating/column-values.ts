@@ -68,11 +68,7 @@ export function fitted(
       ? longValue(t, value)
       : writeValue(value);
   }
-  // What older servers worked out for a column may not fit its type.
-  const isSame =
-    piece.declared &&
-    !piece.declared.generated &&
-    JSON.stringify(piece.type) === JSON.stringify(column.type);
+  const isSame = piece.declared && JSON.stringify(piece.type) === JSON.stringify(column.type);
   const mayBeZero = noZeroDates && isTemporal(column.type) && familyOf(column.type) !== "time";
   if (isSame && target.nullable && !mayBeZero) return piece.sql;
   const made = t.call(

@@ -7,9 +7,8 @@ import { sameName } from "../types/names";
 
 type Event = TriggerDefinition["event"];
 
-/** Files from earlier versions tell no more than the second in which a trigger was made. */
 export const byAge = (one: TriggerDefinition, other: TriggerDefinition) =>
-  (one.number ?? 0) - (other.number ?? 0) || one.createdAt.localeCompare(other.createdAt);
+  one.number - other.number;
 
 /** The triggers that some events set off at a table, the oldest first. */
 export function triggersOf(
@@ -54,6 +53,6 @@ export function placed(
   const neighbour = moment.findIndex(({ name }) => place && sameName(name, place.trigger));
   if (place && neighbour < 0) throw serverError("noSuchNeighbour", place.trigger);
   const behind = place ? moment.slice(neighbour + Number(place.side === "FOLLOWS")) : [];
-  const last = Math.max(0, ...others.map(({ number = 0 }) => number));
+  const last = Math.max(0, ...others.map(({ number }) => number));
   return [trigger, ...behind].map((one, index) => ({ ...one, number: last + 1 + index }));
 }

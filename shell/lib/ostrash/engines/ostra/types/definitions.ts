@@ -163,7 +163,7 @@ export interface TriggerDefinition {
   definer: string;
   createdAt: string;
   /** Its place among the schema's triggers, which run in the order in which they were made. */
-  number?: number;
+  number: number;
 }
 
 export interface EventDefinition {
