@@ -156,7 +156,7 @@ async function prepareTables(
        ON CONFLICT (name) DO UPDATE SET file = excluded.file`,
     );
     for (const { schema, file } of changes) write.run({ ...schema, file });
-    // An older server may have kept the backup's keys and triggers in another way.
+    // The backup can be of an older server, whose files had another form.
     database.pragma("user_version = 0");
   });
   return replaced;

@@ -16,8 +16,8 @@ import { Catalogue } from "../catalogue";
 import { AccountManager } from "../managing/account-manager";
 import { parseStatement } from "../reading/statement";
 import { planFlags, planStatement } from "../running/plan";
+import { renewFiles } from "../running/renew-files";
 import { changeSchema } from "../running/settings";
-import { renewTables } from "../running/tables/renew-tables";
 import { makeSample, userOf } from "../sample/sample";
 import { isRunning } from "../storage/run-mark";
 import { ServerFile } from "../storage/server-file";
@@ -98,7 +98,7 @@ export class OstraSession implements EngineSession {
     const account = accounts.signIn(userOf(options), password, newPassword);
     const session = new ServerSession({ ...parts, account });
     try {
-      renewTables(session);
+      renewFiles(session);
       this.limits.checkConnection(session, ({ options }) => userOf(options) === account.user);
       if (text(options.schema)) {
         changeSchema(session, String(options.schema));
