@@ -52,6 +52,8 @@ export interface DocumentFile {
   fingerprint?: string;
   /** What is written. */
   content(): string | Promise<string>;
+  /** The same of a long text, made while the user types on. */
+  copy?(): Promise<Blob | undefined>;
   /** Whether a file with this text shows the same. Its content is compared when not given. */
   matches?(text: string): boolean;
 }

@@ -19,6 +19,7 @@ import {
 import { optionsFromSettings } from "./editor-options";
 import { monaco } from "./monaco";
 import { DynamicSymbolTable } from "./symbols/dynamic-symbol-table";
+import { copyLongText } from "./text-copy";
 
 const languages = { allowed: ["javascript", "sql"], start: "sql", sqlDialect: "ostra" };
 
@@ -625,4 +626,19 @@ it("formats a text also when the caret has moved meanwhile, and says that it doe
   setUi(formerUi);
   stopTelling();
   await end();
+});
+
+it("copies a long text as it was, whatever is typed meanwhile", async () => {
+  const text = "🙂a🙂\n".repeat(20);
+  const { model } = createEditorState(text, "sql");
+  const type = (column: number) => {
+    const range = new monaco.Range(3, column, 3, column);
+    model.pushEditOperations(null, [{ range, text: "typed" }], () => null);
+  };
+  type(1);
+  const before = model.getValue();
+  const copy = copyLongText(model, 4);
+  type(3);
+  expect(await (await copy)?.text()).toBe(before);
+  model.dispose();
 });

@@ -4,7 +4,7 @@ import type { editor, IDisposable } from "monaco-editor";
 const longLine = 20_000;
 
 /** From so many characters on, some work of the component would take seconds. */
-const longText = 1_000_000;
+export const longText = 1_000_000;
 
 /** Whether a text may be wrapped when the user wants that. The lines of a dump are not. */
 export function canWrap(model: editor.ITextModel): boolean {

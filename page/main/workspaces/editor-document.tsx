@@ -146,7 +146,7 @@ export abstract class EditorDocument implements OpenDocument {
     }
   }
 
-  stop = (): void => this.runner.stop(this.currentBlock);
+  stop = (): void => this.runner.stop();
 
   get requests(): HubHandlers | undefined {
     const { work } = this.place.page;

@@ -74,6 +74,7 @@ export class PageWork implements SessionFollower {
 
   /** Opens a lost session again, or fails. Never call it within a turn, which would wait for itself. */
   inTurn<Result>(work: () => Promise<Result>, signal?: AbortSignal): Promise<Result> {
+    if (signal?.aborted) return Promise.reject(signal.reason);
     let hasBegun = false;
     const turn = this.turns.take(async () => {
       signal?.throwIfAborted();

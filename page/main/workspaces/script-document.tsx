@@ -1,6 +1,7 @@
 import type { ReactNode } from "react";
 import type { DocumentPlace } from "../documents/open-document";
 import { createEditorState } from "../editor/editor-model";
+import { copyLongText } from "../editor/text-copy";
 import { contextOptions, EditorDocument } from "./editor-document";
 import { ScriptEditor } from "./script-editor";
 
@@ -10,6 +11,7 @@ export class ScriptDocument extends EditorDocument {
     const { options, sqlDialect } = contextOptions(place);
     const language = place.entry.language ?? sqlDialect;
     super(place, createEditorState(place.content?.text ?? "", language, options));
+    this.file.copy = () => copyLongText(this.state.model);
   }
 
   protected override renderView(): ReactNode {

@@ -22,3 +22,26 @@ it("tells once that texts cannot be kept, and keeps them when there is room agai
   await texts.close([tab]);
   expect(await kept()).toEqual([]);
 });
+
+it("brings a long text back that was copied part by part", async () => {
+  const file = {
+    version: 2,
+    savedVersion: 1,
+    content: () => "",
+    copy: async () => new Blob(["ü"]),
+  };
+  const entry = { id: "2", caption: "Dump", type: EntityType.Script };
+  const tab = { document: { file }, entry } as unknown as DocumentTab;
+  const page = { connection: { details: { id: 1 } }, tabs: [] } as unknown as ConnectionPage;
+  const texts = new UnsavedTexts(async () => true);
+  texts.note(tab, page);
+  await expect.poll(async () => (await textPlaces.readAll()).size).toBe(1);
+  const [place, text] = [...(await textPlaces.readAll())][0];
+  // As if its window had gone.
+  await textPlaces.write(place, { ...text, owner: "gone" });
+  const open = vi.fn(async () => ({ document: { file }, changed() {} }) as unknown as DocumentTab);
+  const next = new UnsavedTexts(async () => true);
+  await next.reopen(page, open);
+  expect(open).toHaveBeenCalledWith(expect.objectContaining({ content: { text: "ü" } }));
+  await next.forget();
+});

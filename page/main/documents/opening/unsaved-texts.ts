@@ -16,7 +16,7 @@ interface KeptText {
   caption: string;
   number?: number;
   language?: string;
-  content: DocumentContent;
+  content: Omit<DocumentContent, "text"> & { text: string | Blob };
   format?: TextFormat;
   /** When it was written here, in milliseconds. */
   time?: number;
@@ -25,6 +25,8 @@ interface KeptText {
   /** The window that it is open in. A lock of this name tells that it is still there. */
   owner: string;
 }
+
+type OpenedText = KeptText & { content: DocumentContent };
 
 /** To write longer ones, as dumps are, takes so long that who types would feel it. */
 const longText = 1_000_000;
@@ -81,7 +83,7 @@ export class UnsavedTexts {
   }
 
   /** Opens what was not saved when a window with this connection ended. */
-  async reopen(page: ConnectionPage, open: (text: KeptText) => Promise<DocumentTab>) {
+  async reopen(page: ConnectionPage, open: (text: OpenedText) => Promise<DocumentTab>) {
     const { details } = page.connection;
     const texts = await this.findLost(details.id);
     // As they stood there, and on top what was written last.
@@ -94,7 +96,9 @@ export class UnsavedTexts {
       this.kept.set(text.id, { state: "", place });
       await this.write(place, text);
       try {
-        const tab = await open(text);
+        const { content } = text;
+        const whole = typeof content.text === "string" ? content.text : await content.text.text();
+        const tab = await open({ ...text, content: { ...content, text: whole } });
         const { file } = tab.document;
         if (file) Object.assign(file, { format: text.format, savedVersion: -1 });
         if (isEmpty && (text.time ?? 0) === latest) page.active = tab;
@@ -165,12 +169,14 @@ export class UnsavedTexts {
     try {
       if (version === file.savedVersion) return await this.forget([id]);
       const begin = performance.now();
-      let text = await file.content();
+      const read = async () => (await file.copy?.()) ?? file.content();
+      let text = await read();
       // A notebook with many rows takes its time, which must not be felt while typing.
       this.pause = Math.min(5000, Math.max(1000, 20 * (performance.now() - begin)));
-      if (text.length > longText && (await typingRests(file)) !== version) {
+      const length = typeof text === "string" ? text.length : text.size;
+      if (length > longText && (await typingRests(file)) !== version) {
         state = stateOf(file);
-        text = await file.content();
+        text = await read();
       }
       // Closed in the meantime.
       if (!this.writing.has(id)) return;

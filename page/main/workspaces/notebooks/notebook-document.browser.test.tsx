@@ -66,3 +66,22 @@ it("maximizes the rows of a file where they are: the connection may have others 
   await second.end();
   await connection.close();
 });
+
+it("stops what runs wherever the caret is, and what waits behind it", async () => {
+  const connection = await openConnection(DBType.Sqlite);
+  const place = documentPlace(connection);
+  const notebook = new NotebookDocument(place);
+  const { contexts, runner, state } = notebook;
+  state.model.setValue("SELECT 1;\nSELECT 2;");
+  contexts.divideLast(2, "sql");
+  const { promise: busy, resolve: free } = Promise.withResolvers<void>();
+  void place.page.work.inTurn(() => busy);
+  const runs = [...contexts].map((block) => runner.run(block));
+  contexts.cursorPosition = { lineNumber: 2, column: 1 };
+  notebook.stop();
+  await Promise.all(runs);
+  expect(runner.isBusy).toBe(false);
+  free();
+  await notebook.end();
+  await connection.close();
+});

@@ -105,10 +105,9 @@ export class BlockRunner {
     });
   };
 
-  /** Ends the run of a block, or all when that one rests. */
-  stop(block?: ExecutionContext): void {
-    const run = block && this.runs.get(block);
-    for (const { stopping } of run ? [run] : this.runs.values()) stopping.abort();
+  /** Ends what runs, and what waits behind it: that was meant to find its work done. */
+  stop(): void {
+    for (const { stopping } of this.runs.values()) stopping.abort();
   }
 
   async end(): Promise<void> {
