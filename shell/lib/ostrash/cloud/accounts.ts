@@ -1,4 +1,4 @@
-import { sampleUser } from "../engines/ostra/sample/sample";
+import { sampleUser } from "../engines/ostra/session/accounts";
 import type { StoreDatabase } from "../store/store";
 import { type Stage, stateAt } from "./clock";
 import { cloudTrial, notFound } from "./refusals";

@@ -1,7 +1,7 @@
 import type { Engine } from "../engine";
+import { OstraSession } from "./ostra-session";
 import { sampleConnection } from "./sample/sample";
 import { addedServer } from "./session/added-server";
-import { OstraSession } from "./session/ostra-session";
 import { finishCommits } from "./storage/joint-commit";
 
 /** The Ostra server that comes with the client, so that its pages work without any other. */

@@ -1,5 +1,4 @@
 import { type EngineAccounts, EngineError } from "../../engine";
-import { Catalogue } from "../catalogue";
 import {
   type AccountName,
   type AccountStatement,
@@ -12,6 +11,7 @@ import { requireRights } from "../running/needs";
 import { type Account, revokedIn, schemaPattern } from "../session/accounts";
 import { accountTable } from "../session/rights";
 import type { ServerSession } from "../session/server-session";
+import { Catalogue } from "../system/catalogue";
 import { pluginRows } from "../system/server-parts";
 import { accountOptions, fullRecord, listRecord } from "./account-records";
 import {

@@ -1,4 +1,3 @@
-import { Catalogue } from "../catalogue";
 import { serverError } from "../errors";
 import {
   type AccountName,
@@ -7,9 +6,9 @@ import {
   type SetRole,
 } from "../reading/accounts";
 import type { StatementOf } from "../reading/statement";
-import { userOf } from "../sample/sample";
-import { sameAccount } from "../session/accounts";
+import { sameAccount, userOf } from "../session/accounts";
 import type { Run, ServerSession } from "../session/server-session";
+import { Catalogue } from "../system/catalogue";
 import { sameName } from "../types/names";
 import { runRows } from "./rows";
 

@@ -8,6 +8,7 @@ import { type Connection, toBindings } from "../session/connection";
 import { serverFailure, usedUp } from "../session/failures";
 import { fromSqlite } from "../session/natives";
 import type { Run, ServerSession } from "../session/server-session";
+import { requireWriter } from "../session/table-rights";
 import { rowNumberColumn, type TranslatedChange } from "../translating/changes";
 import { translateDelete } from "../translating/deletes";
 import { condition, expression } from "../translating/expressions";
@@ -26,7 +27,6 @@ import { decimalText } from "../types/decimal";
 import { isSystemSchema } from "../types/names";
 import { resultColumn, valueReader } from "../types/result-columns";
 import { largestStored, storedValue } from "../types/store";
-import { requireWriter } from "./needs";
 import { PassingChange } from "./passing-change";
 import { changeRows } from "./row-changes";
 

@@ -6,12 +6,13 @@ import { type CreateProgram, type EventBounds, readProgramStatement } from "../r
 import type { StatementOf } from "../reading/statement";
 import type { Expression } from "../reading/syntax";
 import type { Run, ServerSession } from "../session/server-session";
+import { requireTrigger, requireWritten } from "../session/table-rights";
 import { placed } from "../translating/triggers";
 import type { EventDefinition, ObjectKind, SchemaObjects } from "../types/definitions";
 import { isSystemSchema, type ObjectName } from "../types/names";
 import { utcText } from "../types/temporal";
 import { evaluate } from "./data";
-import { likeOf, requireTrigger, requireWritten } from "./needs";
+import { likeOf } from "./needs";
 import { checkJumps } from "./program";
 import { changeStructure, changeTogether, schemaForChange } from "./structure";
 import { checkTrigger } from "./triggers";

@@ -1,7 +1,7 @@
 import type { ServerSession } from "../session/server-session";
+import { addTaskLog, createTask, killTask } from "../system/tasks";
 import type { Value } from "../types/column-type";
 import { parseJson } from "../types/json";
-import { addTaskLog, createTask, killTask } from "./tasks";
 import { loadVectorStore } from "./vector-store";
 
 export interface SystemProcedure {

@@ -6,6 +6,7 @@ import { serverError } from "../errors";
 import { quoteName } from "../pieces/translation";
 import { parseStatement } from "../reading/statement";
 import type { ServerSession } from "../session/server-session";
+import { createTask } from "../system/tasks";
 import type { TableDefinition } from "../types/definitions";
 import { isObject, type Json } from "../types/json";
 import { quotedText } from "../types/quoted-text";
@@ -13,7 +14,6 @@ import { documentFormats, largestPage, segmentsOf } from "./document-segments";
 import { changeStructure, schemaForChange } from "./structure";
 import { build } from "./tables/build";
 import { newTable } from "./tables/table-definition";
-import { createTask } from "./tasks";
 
 interface Document {
   uri: string;

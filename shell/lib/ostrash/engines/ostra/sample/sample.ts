@@ -1,15 +1,10 @@
 import type { SampleConnection } from "../../engine";
-import { globalPrivileges } from "../session/accounts";
+import { globalPrivileges, sampleUser } from "../session/accounts";
 import { toSqlite } from "../session/natives";
 import { ServerSession, type SessionParts } from "../session/server-session";
 import { shopData } from "./shop-data";
 import { shopObjects, shopTables } from "./shop-schema";
 
-export const sampleUser = "root";
-
-/** Who signs in with a connection. */
-export const userOf = ({ user }: Record<string, unknown>): string =>
-  typeof user === "string" && user !== "" ? user : sampleUser;
 const sampleSchema = "shop";
 
 /**

@@ -9,6 +9,12 @@ import { clockText, timeOf, utcText } from "../types/temporal";
 import { privilegeText, withoutPrivileges, withPrivileges } from "./privilege-text";
 import type { Settings } from "./settings";
 
+export const sampleUser = "root";
+
+/** Who signs in with a connection. */
+export const userOf = ({ user }: Record<string, unknown>): string =>
+  typeof user === "string" && user !== "" ? user : sampleUser;
+
 /** An account or role with everything that the server knows of it. */
 export interface Account
   extends Required<Omit<AccountOptions, "password" | "randomPassword" | "replaced" | "comment">> {

@@ -1,10 +1,10 @@
 import { quotedName } from "../../../../../../protocol/quoted-names";
 import { isStamp } from "../pieces/stamps";
 import { quoteName } from "../pieces/translation";
-import { foreignKeyLine } from "../system/table-statement";
 import type { TranslatedChange } from "../translating/changes";
 import type { ForeignKey, TableDefinition } from "../types/definitions";
 import { findNamed, sameName } from "../types/names";
+import { foreignKeyLine } from "../types/table-statement";
 import type { Connection } from "./connection";
 import type { BrokenKey, Refusal } from "./failures";
 

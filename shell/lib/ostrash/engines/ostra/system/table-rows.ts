@@ -4,9 +4,9 @@ import type { SchemaFile } from "../storage/schema-file";
 import { describeType, type Value } from "../types/column-type";
 import type { ColumnDefinition, KeyDefinition, TableDefinition } from "../types/definitions";
 import { isSystemSchema } from "../types/names";
+import { plainDefault } from "../types/table-statement";
 import { eachSchema, eachTable, eachView, type Listed, typeColumns } from "./schema-objects";
 import type { Measured, Row } from "./system-table";
-import { plainDefault } from "./table-statement";
 
 interface Sizes {
   data: number;

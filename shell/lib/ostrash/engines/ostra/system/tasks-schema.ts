@@ -1,10 +1,10 @@
 import { quoteName } from "../pieces/translation";
-import { ownTasks, taskLogs, taskState } from "../running/tasks";
 import type { ServerSession } from "../session/server-session";
 import type { VectorStore } from "../types/definitions";
 import { moment } from "./performance-schema";
 import { eachTable } from "./schema-objects";
 import type { SystemSchema } from "./system-table";
+import { ownTasks, taskLogs, taskState } from "./tasks";
 
 const clock = (time: number) => moment(time).slice(0, 19);
 

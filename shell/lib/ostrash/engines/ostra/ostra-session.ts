@@ -1,6 +1,6 @@
 import { existsSync } from "node:fs";
-import { writeJson } from "../../../../../../protocol/exact-json";
-import { withoutRest, withoutSecrets } from "../../../formatting/secrets";
+import { writeJson } from "../../../../../protocol/exact-json";
+import { withoutRest, withoutSecrets } from "../../formatting/secrets";
 import {
   type ConnectionTarget,
   EngineError,
@@ -11,24 +11,24 @@ import {
   interruption,
   type PlanStep,
   type ResultSink,
-} from "../../engine";
-import { Catalogue } from "../catalogue";
-import { AccountManager } from "../managing/account-manager";
-import { parseStatement } from "../reading/statement";
-import { planFlags, planStatement } from "../running/plan";
-import { renewFiles } from "../running/renew-files";
-import { changeSchema } from "../running/settings";
-import { makeSample, userOf } from "../sample/sample";
-import { isRunning } from "../storage/run-mark";
-import { ServerFile } from "../storage/server-file";
-import type { Value } from "../types/column-type";
-import { AccountLimits } from "./account-limits";
-import { Accounts } from "./accounts";
-import { addedServer } from "./added-server";
-import { serverFailure } from "./failures";
-import { ServerSession } from "./server-session";
-import { defaultVersion, Settings, versionComment } from "./settings";
-import { noPlan, Statistics } from "./statistics";
+} from "../engine";
+import { AccountManager } from "./managing/account-manager";
+import { parseStatement } from "./reading/statement";
+import { planFlags, planStatement } from "./running/plan";
+import { renewFiles } from "./running/renew-files";
+import { changeSchema } from "./running/settings";
+import { makeSample } from "./sample/sample";
+import { AccountLimits } from "./session/account-limits";
+import { Accounts, userOf } from "./session/accounts";
+import { addedServer } from "./session/added-server";
+import { serverFailure } from "./session/failures";
+import { ServerSession } from "./session/server-session";
+import { defaultVersion, Settings, versionComment } from "./session/settings";
+import { noPlan, Statistics } from "./session/statistics";
+import { isRunning } from "./storage/run-mark";
+import { ServerFile } from "./storage/server-file";
+import { Catalogue } from "./system/catalogue";
+import type { Value } from "./types/column-type";
 
 /** The port on which the embedded server counts as running. */
 const ownPort = 3306;

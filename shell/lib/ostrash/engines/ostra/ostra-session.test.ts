@@ -1,5 +1,5 @@
 import { afterAll, expect, it } from "vitest";
-import { TestServer } from "../testing/test-server";
+import { TestServer } from "./testing/test-server";
 
 const server = new TestServer();
 const client = server.connect();

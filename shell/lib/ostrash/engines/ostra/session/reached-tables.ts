@@ -1,8 +1,6 @@
 import type { TouchedTable, Translation } from "../pieces/translation";
 import { mentionsOf } from "../reading/mentions";
 import { readProgramStatement } from "../reading/programs";
-import type { LockTarget } from "../session/connection";
-import type { ServerSession } from "../session/server-session";
 import { triggersOf } from "../translating/triggers";
 import type {
   ForeignKey,
@@ -11,6 +9,8 @@ import type {
   TriggerDefinition,
 } from "../types/definitions";
 import { isSystemSchema, nameKey, sameName } from "../types/names";
+import type { LockTarget } from "./connection";
+import type { ServerSession } from "./server-session";
 
 type Written = TouchedTable["written"];
 

@@ -1,17 +1,17 @@
-import type { ColumnName, ColumnRecord, DualityViewRecord, EngineCatalog } from "../engine";
-import { serverError } from "./errors";
-import type { Account } from "./session/accounts";
-import type { ServerSession } from "./session/server-session";
-import { dualityColumns, dualityView } from "./system/duality-views";
-import { schemaView, visibleTable } from "./system/schema-objects";
-import { pluginRows, tableEngines } from "./system/server-parts";
-import { systemRoutines } from "./system/system-routines";
-import { systemSchemaTables } from "./system/system-tables";
-import { plainDefault } from "./system/table-statement";
-import { characterSets } from "./types/character-sets";
-import { describeType } from "./types/column-type";
-import type { KeyDefinition, ObjectKind, TableDefinition } from "./types/definitions";
-import { isSystemSchema, sameName, systemSchemas } from "./types/names";
+import type { ColumnName, ColumnRecord, DualityViewRecord, EngineCatalog } from "../../engine";
+import { serverError } from "../errors";
+import type { Account } from "../session/accounts";
+import type { ServerSession } from "../session/server-session";
+import { characterSets } from "../types/character-sets";
+import { describeType } from "../types/column-type";
+import type { KeyDefinition, ObjectKind, TableDefinition } from "../types/definitions";
+import { isSystemSchema, sameName, systemSchemas } from "../types/names";
+import { plainDefault } from "../types/table-statement";
+import { dualityColumns, dualityView } from "./duality-views";
+import { schemaView, visibleTable } from "./schema-objects";
+import { pluginRows, tableEngines } from "./server-parts";
+import { systemRoutines } from "./system-routines";
+import { systemSchemaTables } from "./system-tables";
 
 const kinds: Record<string, ObjectKind> = {
   Table: "table",

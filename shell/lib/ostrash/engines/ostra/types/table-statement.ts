@@ -1,5 +1,5 @@
 import { quotedName } from "../../../../../../protocol/quoted-names";
-import { describeType, isTextual } from "../types/column-type";
+import { describeType, isTextual } from "./column-type";
 import type {
   ColumnDefinition,
   DefaultValue,
@@ -7,8 +7,8 @@ import type {
   KeyDefinition,
   KeyPart,
   TableDefinition,
-} from "../types/definitions";
-import { quotedText } from "../types/quoted-text";
+} from "./definitions";
+import { quotedText } from "./quoted-text";
 
 const nowText = (digits: number) => `CURRENT_TIMESTAMP${digits > 0 ? `(${digits})` : ""}`;
 
