@@ -25,9 +25,12 @@ export function ravelinBackupPage({
             return;
           }
           // The accounts are those of the backup: the password can be another one.
-          await work.reconnect().catch(() => connection.resume());
-          // Other tables may have come back.
-          await reloadLoaded<CdmEntry>(connection);
+          const isBack = await work.reconnect().then(
+            () => true,
+            () => connection.resume(),
+          );
+          // Other tables may have come back. Who does not want to sign in is not asked once more.
+          if (isBack) await reloadLoaded<CdmEntry>(connection);
         }}
       />
     ),
