@@ -1,5 +1,6 @@
+import { openSession } from "../../engines/ostra/running";
 import { Accounts, globalPrivileges } from "../../engines/ostra/session/accounts";
-import { ServerSession } from "../../engines/ostra/session/server-session";
+import type { ServerSession } from "../../engines/ostra/session/server-session";
 import { defaultVersion, Settings } from "../../engines/ostra/session/settings";
 import { Statistics } from "../../engines/ostra/session/statistics";
 import { ServerFile } from "../../engines/ostra/storage/server-file";
@@ -18,7 +19,7 @@ export function openUnattended(folder: string): { session: ServerSession; close(
   accounts.save(account);
   const statistics = new Statistics(server, { id: 1, user: name.user }, settings);
   const host = { sessionId: 1, dataFolder: folder, sessions: () => [], kill: () => false };
-  const session = new ServerSession({ server, settings, accounts, statistics, host, account });
+  const session = openSession({ server, settings, accounts, statistics, host, account });
   return {
     session,
     close() {

@@ -14,6 +14,7 @@ import {
 } from "../engine";
 import { AccountManager } from "./managing/account-manager";
 import { parseStatement } from "./reading/statement";
+import { openSession } from "./running";
 import { planFlags, planStatement } from "./running/plan";
 import { renewFiles } from "./running/renew-files";
 import { changeSchema } from "./running/settings";
@@ -22,7 +23,7 @@ import { AccountLimits } from "./session/account-limits";
 import { Accounts, userOf } from "./session/accounts";
 import { addedServer } from "./session/added-server";
 import { serverFailure } from "./session/failures";
-import { ServerSession } from "./session/server-session";
+import type { ServerSession } from "./session/server-session";
 import { defaultVersion, Settings, versionComment } from "./session/settings";
 import { noPlan, Statistics } from "./session/statistics";
 import { isRunning } from "./storage/run-mark";
@@ -96,7 +97,7 @@ export class OstraSession implements EngineSession {
     const parts = { server, settings, accounts, statistics, host };
     makeSample(parts);
     const account = accounts.signIn(userOf(options), password, newPassword);
-    const session = new ServerSession({ ...parts, account });
+    const session = openSession({ ...parts, account });
     try {
       renewFiles(session);
       this.limits.checkConnection(session, ({ options }) => userOf(options) === account.user);

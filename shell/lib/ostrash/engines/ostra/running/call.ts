@@ -1,10 +1,14 @@
+import type { ResultSink } from "../../engine";
 import { serverError } from "../errors";
 import type { Statement } from "../reading/statement";
 import type { Expression, Target } from "../reading/syntax";
 import type { Need } from "../session/rights";
 import type { Run, ServerSession } from "../session/server-session";
+import { checkLanguage } from "../session/stored-functions";
+import type { Value } from "../types/column-type";
+import type { RoutineDefinition } from "../types/definitions";
 import { assign, evaluate } from "./data";
-import { checkLanguage, definerOf, Program } from "./program";
+import { definerOf, Program } from "./program";
 import { findObject } from "./programs";
 import { runRows } from "./rows";
 import { type SystemProcedure, systemProcedure } from "./system-procedures";
@@ -56,6 +60,24 @@ export function call(
   if (program.resultSets === 0) {
     run.sink.end({ rowsAffected: Math.max(0, session.variables.rowCount) });
   }
+}
+
+const nowhere: ResultSink = { columns() {}, row() {}, end() {} };
+
+/** Runs the body of a stored function. */
+export function runFunction(
+  session: ServerSession,
+  schema: string,
+  definition: RoutineDefinition,
+  args: Value[],
+): Value {
+  const program = new Program(session, schema, definition.body, nowhere, definerOf(definition));
+  for (const [index, { name, type }] of definition.parameters.entries()) {
+    program.declare(name, type, args[index]);
+  }
+  const value = program.run();
+  if (value === undefined) throw serverError("noReturn", `${schema}.${definition.name}`);
+  return value;
 }
 
 /** A procedure of the server itself. Its last argument may be a variable for what it answers. */

@@ -1,6 +1,6 @@
 import { EngineError } from "../../engine";
 import { serverError } from "../errors";
-import type { Local, Translation } from "../pieces/translation";
+import type { Translation } from "../pieces/translation";
 import type { Change, Expression, Query, Target } from "../reading/syntax";
 import { AutoValues, lastNumber } from "../session/auto-values";
 import { ChangeNotes } from "../session/change-notes";
@@ -9,6 +9,7 @@ import { serverFailure, usedUp } from "../session/failures";
 import { fromSqlite } from "../session/natives";
 import type { Run, ServerSession } from "../session/server-session";
 import { requireWriter } from "../session/table-rights";
+import { fitted } from "../session/variables";
 import { rowNumberColumn, type TranslatedChange } from "../translating/changes";
 import { translateDelete } from "../translating/deletes";
 import { condition, expression } from "../translating/expressions";
@@ -26,7 +27,8 @@ import {
 import { decimalText } from "../types/decimal";
 import { isSystemSchema } from "../types/names";
 import { resultColumn, valueReader } from "../types/result-columns";
-import { largestStored, storedValue } from "../types/store";
+import { largestStored } from "../types/store";
+import { withAnswers } from "./functions-first";
 import { PassingChange } from "./passing-change";
 import { changeRows } from "./row-changes";
 
@@ -197,30 +199,13 @@ export function assign(
   local.value = fitted(session, { name, ...local }, given);
 }
 
-/** The value as a variable, a parameter or a result of a stored program keeps it. */
-export function fitted(
-  session: ServerSession,
-  { name, type, isLenient }: { name: string } & Omit<Local, "value">,
-  value: Value,
-): Value {
-  const target = {
-    type,
-    column: name,
-    nullable: true,
-    strict: session.settings.strict && !isLenient,
-    warn: session.warnings.add,
-    zone: () => session.zone,
-  };
-  return fromSqlite(storedValue(value, target, 1));
-}
-
 /** Works out expressions that stand outside of any query. */
 export function evaluate(
   session: ServerSession,
   nodes: Expression[],
   run: Pick<Run, "sql" | "parameters" | "isStep">,
 ): { value: Value; type?: ColumnType }[] {
-  return session.functions.before(nodes, run, (forms) => workedOut(session, forms, run));
+  return withAnswers(session, nodes, run, (forms) => workedOut(session, forms, run));
 }
 
 /** The same without a look at the functions that are called. */
@@ -248,7 +233,7 @@ export function isTrue(
   node: Expression,
   run: Pick<Run, "sql" | "parameters" | "isStep">,
 ): boolean {
-  return session.functions.before([node], run, ([form]) => {
+  return withAnswers(session, [node], run, ([form]) => {
     const { t, made: sql } = session.steps.translate(
       form,
       run,

@@ -1,7 +1,12 @@
+import { type Local, types } from "../pieces/translation";
+import { mentionsOf } from "../reading/mentions";
+import { readProgramStatement } from "../reading/programs";
 import type { Statement } from "../reading/statement";
-import type { Expression, SelectItem } from "../reading/syntax";
+import type { Expression, FunctionCall, SelectItem } from "../reading/syntax";
 import type { Run, ServerSession } from "../session/server-session";
-import { callsAny } from "../translating/certain-calls";
+import { isStoredCall } from "../translating/calls";
+import { callsAny, callsFunction, partedCalls, resultName } from "../translating/certain-calls";
+import { evaluate, isTrue, workedOut } from "./data";
 
 /**
  * Runs a statement after the functions that it calls once for all: those in a query without tables and in
@@ -16,7 +21,7 @@ export const functionsFirst =
       return;
     }
     session.asOne(() =>
-      session.functions.before(rows.flat(), run, (forms) =>
+      withAnswers(session, rows.flat(), run, (forms) =>
         work(session, withValues(node, forms, run.sql) as Node, run),
       ),
     );
@@ -46,4 +51,75 @@ function withValues(node: Statement, values: Expression[], sql: string): Stateme
       : { alias: alias ?? sql.slice(former.start, former.end), expression };
   });
   return { ...node, query: { ...node.query, items } } as Statement;
+}
+
+type Part = Pick<Run, "sql" | "parameters" | "isStep">;
+type Answer = ReturnType<typeof workedOut>[number];
+
+/** Works out something with expressions in which the functions that they call have answered already. */
+export function withAnswers<T>(
+  session: ServerSession,
+  nodes: Expression[],
+  run: Part,
+  work: (nodes: Expression[]) => T,
+): T {
+  if (!nodes.some(callsFunction)) return work(nodes);
+  const results = new Map<string, Local>();
+  const forms = nodes.map((node) => {
+    const { first, form } = partedCalls(node);
+    for (const one of first) {
+      const { type = types.text, value } = answer(session, one, run);
+      results.set(resultName(one), { type, value });
+    }
+    return form;
+  });
+  const { variables } = session;
+  const { findLocal } = variables;
+  variables.findLocal = (name) => results.get(name) ?? findLocal(name);
+  try {
+    return work(forms);
+  } finally {
+    variables.findLocal = findLocal;
+  }
+}
+
+/** What a call answers, or an expression that chooses between several. */
+function answer(session: ServerSession, node: Expression, run: Part): Answer {
+  const answerTo = (one?: Expression): Answer =>
+    one ? evaluate(session, [one], run)[0] : { value: null };
+  if (node.kind === "case") {
+    const branch = node.branches.find(({ when }) => isTrue(session, when, run));
+    return answerTo(branch ? branch.result : node.otherwise);
+  }
+  if (node.kind === "binary") {
+    // The right side has a say only where the left one leaves it to that.
+    const decides = node.operator === "AND" ? 1 : 0;
+    const left = answerTo(node.left).value;
+    const right = left === decides ? left : answerTo(node.right).value;
+    const value = right === decides || (left !== null && right !== null) ? 1 - Number(right) : null;
+    return { value, type: types.flag };
+  }
+  const call = node as FunctionCall;
+  const args = call.arguments;
+  if (!isStoredCall(call)) {
+    if (call.name.toUpperCase() === "IF") {
+      return answerTo(isTrue(session, args[0], run) ? args[1] : args[2]);
+    }
+    return args.reduce<Answer>(
+      (known, one) => (known.value === null ? answerTo(one) : known),
+      answerTo(),
+    );
+  }
+  const found = session.functions.find(call, session.currentSchema);
+  // What is wrong with the call, the translator says.
+  if (found?.definition.parameters.length !== args.length) {
+    return workedOut(session, [node], run)[0];
+  }
+  const { definition, schema } = found;
+  const values = args.map((one) => answerTo(one).value);
+  const work = () =>
+    session.aside([], () => session.functions.runOn(session, schema, definition, values));
+  const { called, written } = mentionsOf(session.parse(definition.body, readProgramStatement));
+  const isChange = called.length + written.length > 0;
+  return { value: isChange ? session.asOne(work) : work(), type: definition.returns };
 }

@@ -4,10 +4,11 @@ import { type AccountStatement, nobody } from "../reading/accounts";
 import type { CreateProgram } from "../reading/programs";
 import { parseStatement, type Statement, type StatementOf } from "../reading/statement";
 import { sameAccount, userOf } from "../session/accounts";
-import type { Run, ServerSession } from "../session/server-session";
+import { type Above, type Run, ServerSession, type SessionParts } from "../session/server-session";
 import { markStopped } from "../storage/run-mark";
+import { systemSchemaTables } from "../system";
 import { runAccountStatement, setRole } from "./accounts";
-import { call } from "./call";
+import { call, runFunction } from "./call";
 import { evaluate, runChange, runQuery, shortened } from "./data";
 import { changeDocuments, changedView } from "./documents";
 import { functionsFirst } from "./functions-first";
@@ -193,7 +194,7 @@ const runners: { [K in Kind]: Runner<K> } = {
   "set role": quietly(setRole),
 };
 
-export function runStatement(session: ServerSession, node: Statement, run: Run): void {
+function runStatement(session: ServerSession, node: Statement, run: Run): void {
   // Whoever reads a view would not expect it, and SQLite is busy with the caller's statement.
   if (session.caller && !inFunctions.has(node.kind)) {
     throw serverError("notSupported", `${node.kind.toUpperCase()} in a function`);
@@ -206,3 +207,8 @@ export function runStatement(session: ServerSession, node: Statement, run: Run):
     run,
   );
 }
+
+const above: Above = { runStatement, runFunction, systemSchemas: systemSchemaTables };
+
+/** Opens a session in which statements can run. */
+export const openSession = (parts: SessionParts) => new ServerSession(parts, above);

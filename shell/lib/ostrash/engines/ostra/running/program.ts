@@ -9,11 +9,12 @@ import {
 } from "../reading/programs";
 import type { Expression, Query } from "../reading/syntax";
 import type { ServerSession } from "../session/server-session";
+import { fitted } from "../session/variables";
 import type { Warning } from "../session/warnings";
 import { translateQuery } from "../translating/queries";
 import type { ColumnType, Value } from "../types/column-type";
 import type { RoutineDefinition, StoredText } from "../types/definitions";
-import { assign, evaluate, fitted, isTrue, readRows } from "./data";
+import { assign, evaluate, isTrue, readRows } from "./data";
 import { set } from "./settings";
 import { stateOf } from "./sql-states";
 
@@ -471,12 +472,5 @@ export function checkJumps(
     }
     case "return":
       if (!isFunction) throw serverError("returnElsewhere");
-  }
-}
-
-/** Whether this embedded server can run the routine's language. */
-export function checkLanguage({ language, name }: RoutineDefinition): void {
-  if (language !== "SQL") {
-    throw serverError("notSupported", `running ${name}: routines in ${language}`);
   }
 }

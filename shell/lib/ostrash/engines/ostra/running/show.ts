@@ -10,11 +10,11 @@ import { createStatement, grantStatements, quotedAccount } from "../session/acco
 import { globalPrivileges, sameAccount } from "../session/accounts";
 import { accountTable } from "../session/rights";
 import type { Run, ServerSession } from "../session/server-session";
+import { listedName, type Row, readName } from "../session/system-table";
 import type { Warning } from "../session/warnings";
 import { eachSchema, visibleSchema, visibleTable } from "../system/schema-objects";
 import { engineRows, pluginRows } from "../system/server-parts";
 import { statusValues } from "../system/status";
-import { listedName, type Row, readName } from "../system/system-table";
 import { cardinality, extraOf, keyOf, keyRowsOf, nextNumber } from "../system/table-rows";
 import { describeType, isTextual, type Value } from "../types/column-type";
 import type { EventDefinition, RoutineDefinition, ViewDefinition } from "../types/definitions";

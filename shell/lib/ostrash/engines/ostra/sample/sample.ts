@@ -1,7 +1,8 @@
 import type { SampleConnection } from "../../engine";
+import { openSession } from "../running";
 import { globalPrivileges, sampleUser } from "../session/accounts";
 import { toSqlite } from "../session/natives";
-import { ServerSession, type SessionParts } from "../session/server-session";
+import type { ServerSession, SessionParts } from "../session/server-session";
 import { shopData } from "./shop-data";
 import { shopObjects, shopTables } from "./shop-schema";
 
@@ -36,7 +37,7 @@ export function makeSample(parts: Omit<SessionParts, "account">): void {
     const account = accounts.find(name)!;
     account.globalPrivileges = [...Object.keys(globalPrivileges), "GRANT OPTION"];
     accounts.save(account);
-    fill(new ServerSession({ ...parts, account }));
+    fill(openSession({ ...parts, account }));
   });
 }
 

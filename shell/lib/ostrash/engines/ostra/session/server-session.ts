@@ -11,12 +11,10 @@ import {
 import type { AccountName } from "../reading/accounts";
 import { Cursor } from "../reading/cursor";
 import { parseStatement, type Statement } from "../reading/statement";
-import { runStatement } from "../running";
 import type { ServerFile } from "../storage/server-file";
-import { SystemTables } from "../system/system-tables";
 import type { Value } from "../types/column-type";
 import { comparableValue } from "../types/decimal";
-import type { StoredText, TableDefinition } from "../types/definitions";
+import type { RoutineDefinition, StoredText, TableDefinition } from "../types/definitions";
 import { isSystemSchema, nameKey, type ObjectName, sameName } from "../types/names";
 import { clockText, localText, movedStamp } from "../types/temporal";
 import { ownZone, zoneName } from "../types/time-zone";
@@ -31,6 +29,8 @@ import { Rights } from "./rights";
 import type { Settings } from "./settings";
 import type { Statistics } from "./statistics";
 import { StoredFunctions } from "./stored-functions";
+import type { SystemSchema } from "./system-table";
+import { SystemTables } from "./system-tables";
 import { TableLocks } from "./table-locks";
 import { requireTables } from "./table-rights";
 import { Variables } from "./variables";
@@ -46,6 +46,18 @@ export interface SessionParts {
   account: Account;
   /** What SET ROLE has chosen. */
   chosenRoles?: AccountName[];
+}
+
+/** What the rooms above this one do for a session. */
+export interface Above {
+  runStatement(session: ServerSession, statement: Statement, run: Run): void;
+  runFunction(
+    session: ServerSession,
+    schema: string,
+    definition: RoutineDefinition,
+    args: Value[],
+  ): Value;
+  systemSchemas(): Record<string, SystemSchema>;
 }
 
 /** One statement on its way through the server. */
@@ -99,6 +111,7 @@ export class ServerSession {
 
   constructor(
     readonly parts: SessionParts,
+    readonly above: Above,
     /** Set for the connection of stored functions: the session that calls them. */
     readonly caller?: ServerSession,
   ) {
@@ -188,7 +201,7 @@ export class ServerSession {
 
   perform(statement: Statement, run: Run): void {
     if (this.isInTrigger) {
-      runStatement(this, statement, run);
+      this.above.runStatement(this, statement, run);
       return;
     }
     this.statementNumber++;
@@ -206,7 +219,7 @@ export class ServerSession {
       this.warnings.list = [];
     }
     try {
-      this.parts.server.steadily(() => runStatement(this, statement, run));
+      this.parts.server.steadily(() => this.above.runStatement(this, statement, run));
     } catch (error) {
       this.variables.rowCount = -1;
       throw error;

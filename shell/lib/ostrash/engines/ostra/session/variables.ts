@@ -2,7 +2,9 @@ import type { Local } from "../pieces/translation";
 import { accountId } from "../reading/accounts";
 import type { SettingScope } from "../reading/syntax";
 import type { ColumnType, Value } from "../types/column-type";
+import { storedValue } from "../types/store";
 import { quotedAccount } from "./account-statements";
+import { fromSqlite } from "./natives";
 import type { ServerSession } from "./server-session";
 
 /** What a session remembers from one statement to the next, and what it can tell of itself. */
@@ -43,6 +45,23 @@ export class Variables {
     warning_count: () => this.session.warnings.list.length,
     error_count: () => this.session.warnings.errors.length,
   };
+}
+
+/** The value as a variable, a parameter or a result of a stored program keeps it. */
+export function fitted(
+  session: ServerSession,
+  { name, type, isLenient }: { name: string } & Omit<Local, "value">,
+  value: Value,
+): Value {
+  const target = {
+    type,
+    column: name,
+    nullable: true,
+    strict: session.settings.strict && !isLenient,
+    warn: session.warnings.add,
+    zone: () => session.zone,
+  };
+  return fromSqlite(storedValue(value, target, 1));
 }
 
 /** Threads of clients have numbers above those of the server's own threads. */

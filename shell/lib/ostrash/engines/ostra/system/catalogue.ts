@@ -7,11 +7,11 @@ import { describeType } from "../types/column-type";
 import type { KeyDefinition, ObjectKind, TableDefinition } from "../types/definitions";
 import { isSystemSchema, sameName, systemSchemas } from "../types/names";
 import { plainDefault } from "../types/table-statement";
+import { systemSchemaTables } from ".";
 import { dualityColumns, dualityView } from "./duality-views";
 import { schemaView, visibleTable } from "./schema-objects";
 import { pluginRows, tableEngines } from "./server-parts";
 import { systemRoutines } from "./system-routines";
-import { systemSchemaTables } from "./system-tables";
 
 const kinds: Record<string, ObjectKind> = {
   Table: "table",

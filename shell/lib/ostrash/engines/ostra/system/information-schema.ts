@@ -2,6 +2,7 @@ import { quotedAccount } from "../session/account-statements";
 import { sameAccount } from "../session/accounts";
 import { privilegeIn } from "../session/privilege-text";
 import type { ServerSession } from "../session/server-session";
+import type { Row, SystemSchema } from "../session/system-table";
 import { byAge } from "../translating/triggers";
 import { characterSets } from "../types/character-sets";
 import type { TriggerDefinition } from "../types/definitions";
@@ -10,7 +11,6 @@ import { processRows } from "./processes";
 import { parameterRows, routineRows } from "./program-rows";
 import { catalogueVersion, eachSchema, eachTable } from "./schema-objects";
 import { engineRows, pluginRows } from "./server-parts";
-import type { Row, SystemSchema } from "./system-table";
 import {
   columnRows,
   constraintRows,

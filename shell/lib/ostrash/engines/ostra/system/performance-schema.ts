@@ -8,11 +8,11 @@ import {
   rowsExamined,
   type ThreadRecord,
 } from "../session/statistics";
+import type { Row, SystemSchema, SystemTable } from "../session/system-table";
 import { threadId } from "../session/variables";
 import { clockText } from "../types/temporal";
 import { processes, processRows, seenDigests, seenEvents, transactionStart } from "./processes";
 import { statusValues } from "./status";
-import type { Row, SystemSchema, SystemTable } from "./system-table";
 
 /** The server's own threads, which belong to no client. */
 const backgroundThreads = [

@@ -2,8 +2,8 @@ import type { SessionRecord } from "../../engine";
 import type { Lock } from "../session/locks";
 import type { ServerSession } from "../session/server-session";
 import type { Digest } from "../session/statistics";
+import type { Row } from "../session/system-table";
 import { threadId } from "../session/variables";
-import type { Row } from "./system-table";
 
 /** A session as others see it: who, since when, and what it is doing. */
 export interface Process {

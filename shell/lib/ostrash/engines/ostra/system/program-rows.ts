@@ -1,9 +1,9 @@
 import type { ServerSession } from "../session/server-session";
+import type { Row } from "../session/system-table";
 import { describeType } from "../types/column-type";
 import type { RoutineDefinition } from "../types/definitions";
 import { eachSchema, typeColumns } from "./schema-objects";
 import { systemRoutines } from "./system-routines";
-import type { Row } from "./system-table";
 
 export function routineRows(session: ServerSession): Row[] {
   const stored = eachSchema(session, ({ name, collation }, file) =>

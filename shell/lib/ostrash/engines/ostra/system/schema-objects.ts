@@ -3,6 +3,7 @@ import { withDefaultsMoved } from "../pieces/stamps";
 import type { FoundTable } from "../pieces/translation";
 import { isFileFailure } from "../session/failures";
 import type { ServerSession } from "../session/server-session";
+import { type Row, systemDefinition } from "../session/system-table";
 import type { SchemaFile } from "../storage/schema-file";
 import type { SchemaRow } from "../storage/schemas";
 import { viewColumns } from "../translating/queries";
@@ -15,8 +16,7 @@ import type {
   TableDefinition,
 } from "../types/definitions";
 import { isSystemSchema, type ObjectName } from "../types/names";
-import { type Row, systemDefinition } from "./system-table";
-import { systemSchemaTables } from "./system-tables";
+import { systemSchemaTables } from ".";
 
 /** A schema's objects as far as the session's account may see them. */
 export class SchemaView {

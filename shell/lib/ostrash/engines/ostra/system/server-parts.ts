@@ -1,4 +1,4 @@
-import type { Row } from "./system-table";
+import type { Row } from "../session/system-table";
 
 export const engineRows: Row[] = [
   ["Korbe", "DEFAULT", "Tables in files, with transactions and foreign keys", "YES", "NO", "YES"],

@@ -2,11 +2,11 @@ import { formatBytes, formatTime } from "../functions/server";
 import type { ServerSession } from "../session/server-session";
 import { versionComment } from "../session/settings";
 import { type EventTotals, rowsExamined } from "../session/statistics";
+import type { Row, SystemSchema, SystemTable } from "../session/system-table";
 import { threadId } from "../session/variables";
 import type { Value } from "../types/column-type";
 import { addTotals, moment } from "./performance-schema";
 import { type Process, processes, seenDigests, seenEvents, transactionStart } from "./processes";
-import type { Row, SystemSchema, SystemTable } from "./system-table";
 
 /** A view for people beside the one with bare numbers, which has the same name behind "x$". */
 function withRaw(

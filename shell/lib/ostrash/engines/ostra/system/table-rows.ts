@@ -1,12 +1,12 @@
 import { quoteName } from "../pieces/translation";
 import type { ServerSession } from "../session/server-session";
+import type { Measured, Row } from "../session/system-table";
 import type { SchemaFile } from "../storage/schema-file";
 import { describeType, type Value } from "../types/column-type";
 import type { ColumnDefinition, KeyDefinition, TableDefinition } from "../types/definitions";
 import { isSystemSchema } from "../types/names";
 import { plainDefault } from "../types/table-statement";
 import { eachSchema, eachTable, eachView, type Listed, typeColumns } from "./schema-objects";
-import type { Measured, Row } from "./system-table";
 
 interface Sizes {
   data: number;

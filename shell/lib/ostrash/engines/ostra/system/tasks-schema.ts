@@ -1,9 +1,9 @@
 import { quoteName } from "../pieces/translation";
 import type { ServerSession } from "../session/server-session";
+import type { SystemSchema } from "../session/system-table";
 import type { VectorStore } from "../types/definitions";
 import { moment } from "./performance-schema";
 import { eachTable } from "./schema-objects";
-import type { SystemSchema } from "./system-table";
 import { ownTasks, taskLogs, taskState } from "./tasks";
 
 const clock = (time: number) => moment(time).slice(0, 19);

@@ -1,6 +1,6 @@
-import type { ServerSession } from "../session/server-session";
 import type { ColumnType, Value } from "../types/column-type";
 import type { TableDefinition } from "../types/definitions";
+import type { ServerSession } from "./server-session";
 
 export type Row = Record<string, Value | undefined>;
 

@@ -1,31 +1,9 @@
 import { serverError } from "../errors";
 import { type FoundTable, quoteName, quoteText } from "../pieces/translation";
-import { fromSqlite, toSqlite } from "../session/natives";
-import type { ServerSession } from "../session/server-session";
 import type { ColumnType } from "../types/column-type";
-import { informationTables } from "./information-schema";
-import { accountTables } from "./ostra-schema";
-import { performanceTables } from "./performance-schema";
-import { sysTables } from "./sys-schema";
-import {
-  type Measured,
-  type Row,
-  type SystemSchema,
-  type SystemTable,
-  systemDefinition,
-} from "./system-table";
-import { taskTables } from "./tasks-schema";
-
-/** The server's own tables by schema. A function, since some of them list the others. */
-export function systemSchemaTables(): Record<string, SystemSchema> {
-  return {
-    information_schema: informationTables,
-    ostra: accountTables,
-    ostra_tasks: taskTables,
-    performance_schema: performanceTables,
-    sys: sysTables,
-  };
-}
+import { fromSqlite, toSqlite } from "./natives";
+import type { ServerSession } from "./server-session";
+import { type Measured, type Row, type SystemTable, systemDefinition } from "./system-table";
 
 /** Keeps the server's own tables as real ones in memory, so that SQLite can join and search them. */
 export class SystemTables {
@@ -62,7 +40,7 @@ export class SystemTables {
 
   private lookUp(schema: string, name: string): [string, SystemTable] {
     if (name === "~show" && this.offered) return [name, this.offered];
-    const tables = systemSchemaTables()[schema];
+    const tables = this.session.above.systemSchemas()[schema];
     const known = Object.keys(tables).find((one) => one.toLowerCase() === name.toLowerCase());
     if (!known) throw serverError("unknownTableName", schema, name);
     return [known, tables[known]];
