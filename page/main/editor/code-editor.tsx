@@ -1,4 +1,4 @@
-import type { editor } from "monaco-editor";
+import type { editor, IRange } from "monaco-editor";
 import { createRef, type ReactNode } from "react";
 import { createPortal } from "react-dom";
 import { Settings } from "../../app";
@@ -261,6 +261,13 @@ export class CodeEditor extends ComponentBase<CodeEditorProperties> {
     await this.run({ advance: true });
   }
 
+  /** One step, which leads back to what was typed before. */
+  replace(range: IRange, text: string): void {
+    this.backend?.pushUndoStop();
+    this.backend?.executeEdits("replace", [{ range, text }]);
+    this.backend?.pushUndoStop();
+  }
+
   clear(): void {
     this.replace(this.model.getFullModelRange(), "");
   }
@@ -342,6 +349,16 @@ export class CodeEditor extends ComponentBase<CodeEditorProperties> {
       canGoForward.set(this.props.notebookHistory?.canGoForward ?? false);
     };
     this.updateHistoryKeys();
+    component.onKeyDown((event) => {
+      const { browserEvent, code, ctrlKey, metaKey } = event;
+      const { canGoBack = false, canGoForward = false } = this.props.notebookHistory ?? {};
+      const isAtEnd = code === "ArrowUp" ? !canGoBack : code === "ArrowDown" && !canGoForward;
+      if (!browserEvent.repeat || !(ctrlKey || metaKey) || !isAtEnd || canGoBack === canGoForward)
+        return;
+      // Held down, the key would go on by scrolling the last command out of view.
+      event.preventDefault();
+      event.stopPropagation();
+    });
   }
 
   /** Changes that are not applied go with the results. */
@@ -408,12 +425,6 @@ export class CodeEditor extends ComponentBase<CodeEditorProperties> {
   private letGo(state: EditorState): void {
     if (!state.model.isDisposed()) state.viewState = this.backend?.saveViewState() ?? null;
     this.shown.end();
-  }
-
-  private replace(range: editor.IIdentifiedSingleEditOperation["range"], text: string): void {
-    this.backend?.pushUndoStop();
-    this.backend?.executeEdits("replace", [{ range, text }]);
-    this.backend?.pushUndoStop();
   }
 
   private revealEnd(): void {

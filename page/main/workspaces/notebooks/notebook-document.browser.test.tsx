@@ -23,6 +23,9 @@ it("recalls what has run, and then what was being written", async () => {
   await userEvent.keyboard("{Control>}a{/Control}SELECT 2");
   await notebook.history.navigate(true);
   expect(code()).toBe("SELECT 1;");
+  await userEvent.keyboard("{Control>}z{/Control}");
+  expect(code()).toBe("SELECT 2");
+  await userEvent.keyboard("{Control>}y{/Control}");
   await notebook.history.navigate(false);
   expect(code()).toBe("SELECT 2");
   // What another block was before is no command for this one.

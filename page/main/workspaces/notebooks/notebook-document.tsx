@@ -179,7 +179,9 @@ export class NotebookDocument extends EditorDocument {
         await editor.switchCurrentLanguage(recalled.language);
       }
       const range = editor.currentBlock?.fullRange;
-      if (range) editor.backend?.executeEdits("history", [{ range, text: recalled.code }]);
+      if (range) editor.replace(range, recalled.code);
+      const caret = editor.backend?.getPosition();
+      if (caret) editor.backend?.revealPosition(caret);
       return true;
     };
     return { block, code, language, replace };
