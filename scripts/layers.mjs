@@ -38,6 +38,33 @@ const layers = {
   "page/file-viewer": [app, ownWindow],
 };
 
+const server = "shell/lib/ostrash/engines/ostra/";
+const shared = "What several rooms need belongs into the lowest of them.";
+
+/** The rooms of the embedded Ostra server from the ground up, and the way out. Each may use those before it. */
+const rooms = {
+  errors: shared,
+  types: "A type knows no SQL: what reads or writes that belongs into a room above.",
+  reading: "The reader knows nothing but the text: leave the question to the translator.",
+  pieces: "A piece knows its value alone: what looks for names belongs into translating/.",
+  functions: "What a function asks the session stands in FunctionContext.",
+  translating: "What the translator asks the session stands in Surroundings.",
+  storage: "The files know no session: pass the value in.",
+  session: "What the rooms above do for a session stands in Above.",
+  system: shared,
+  running: shared,
+  managing: shared,
+  sample: shared,
+};
+
+/** What keeps a file in a room from using another one, if anything does. */
+function wayDown(file, path) {
+  const [room, other] = [file, path].map((one) => one.slice(server.length).split(/[/.]/)[0]);
+  if (![file, path].every((one) => one.startsWith(server)) || !rooms[room]) return undefined;
+  const below = Object.keys(rooms).slice(0, Object.keys(rooms).indexOf(room) + 1);
+  return below.includes(other) ? undefined : rooms[room];
+}
+
 /** The imports that lead where they may not. Tests may look at everything. */
 export function forbiddenImports(root) {
   const programs = ["protocol", "windowing", "src", "shell", "page"];
@@ -58,7 +85,10 @@ export function forbiddenImports(root) {
     return [...text.matchAll(/(?:from|import)[ (]\s*"(\.[^"]+)"/g)]
       .map(([, path]) => join(dirname(file), path).replaceAll("\\", "/"))
       .filter((path) => programs.includes(path.split("/")[0]))
-      .filter((path) => !allowed.some((place) => `${path}/`.startsWith(`${place}/`)))
-      .map((path) => `${file} uses ${path}: ${wayOut}`);
+      .flatMap((path) => {
+        const isOpen = allowed.some((place) => `${path}/`.startsWith(`${place}/`));
+        const reason = isOpen ? wayDown(file, path) : wayOut;
+        return reason ? `${file} uses ${path}: ${reason}` : [];
+      });
   });
 }
