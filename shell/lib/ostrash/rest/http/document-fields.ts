@@ -42,15 +42,17 @@ export function checkFixedFields(table: MappedTable, document: Document, held: D
   if (fixed) throw new Refusal(400, `The field "${fixed.name}" cannot be updated.`);
 }
 
-/** The new values of a row's own columns, where nothing else of its document differs from what it was. */
+/** The new values of a row's own columns, where nothing else of its document differs but these lists. */
 export function plainChanges(
   { columns, owner, references }: MappedTable,
   key: Values,
   document: Document,
   held: Document,
+  lists: MappedReference[],
 ): Values | undefined {
+  const others = [...addedNames, ...lists.map(({ name }) => name)];
   const changed = Object.keys(document).filter(
-    (name) => !addedNames.includes(name) && !isSame(withoutNullMarks(document[name]), held[name]),
+    (name) => !others.includes(name) && !isSame(withoutNullMarks(document[name]), held[name]),
   );
   const own = changed.map((name) => columns.find((one) => one.name === name));
   const fixed = [...Object.keys(key), owner?.column];

@@ -488,6 +488,36 @@ it("keeps rows of all levels with those that they came with", async () => {
   expect(await root.rows("SELECT COUNT(*) FROM halls")).toEqual([[2]]);
 });
 
+it("changes the lists of all rows within a document as one", async () => {
+  await root.execute("CREATE TABLE racks (id INT PRIMARY KEY)");
+  await root.execute(`CREATE TABLE shelves (id INT PRIMARY KEY, rack INT, name VARCHAR(9),
+    CONSTRAINT in_rack FOREIGN KEY (rack) REFERENCES racks (id))`);
+  await root.execute(`CREATE TABLE tins (id INT PRIMARY KEY AUTO_INCREMENT, shelf INT, spot INT UNIQUE,
+    CONSTRAINT on_shelf FOREIGN KEY (shelf) REFERENCES shelves (id))`);
+  await root.execute("INSERT INTO racks VALUES (1)");
+  await root.execute("INSERT INTO shelves VALUES (1, 1, 'low'), (2, 1, 'high'), (3, 1, 'top')");
+  await root.execute("INSERT INTO tins VALUES (1, 1, 10), (2, 2, 20), (3, 2, 21), (4, 3, 30)");
+  await offer(
+    "/racks",
+    `shop.racks ${all} { id: id, shelves: shop.shelves @INSERT @UPDATE @DELETE
+      { id: id, name: name, tins: shop.tins @INSERT @UPDATE @DELETE { id: id, spot: spot } } }`,
+  );
+  const shelves = [
+    // Its new tin stands where one of the next shelf has stood.
+    { id: 1, name: "low", tins: [{ id: 1, spot: 11 }, { spot: 20 }] },
+    { id: 2, name: "mid", tins: [{ id: 3, spot: 22 }] },
+    { id: 4, name: "new", tins: [{ spot: 30 }] },
+  ];
+  const [, text] = await send("PUT", "/shop/racks/1", JSON.stringify({ shelves }));
+  expect(JSON.parse(text)).toMatchObject({ shelves });
+  expect(await root.rows("SELECT shelf, spot FROM tins ORDER BY spot")).toEqual([
+    [1, 11],
+    [1, 20],
+    [2, 22],
+    [4, 30],
+  ]);
+});
+
 it("nests the rows of other tables, and changes them only where that is allowed", async () => {
   await root.execute("CREATE TABLE shop.authors (id INT PRIMARY KEY AUTO_INCREMENT, name TEXT)");
   await root.execute(

@@ -10,28 +10,17 @@ export interface NewRow {
   values: Values;
   /** The column whose number the server gives. */
   counted?: string;
-  /** Adds what belongs to the row, once its number is known. Rows of one table go in together. */
-  addBelow?(others: WaitingRows): Promise<void>;
+  /** Whether others will name it, for which its number must be known. */
+  hasLists: boolean;
 }
 
-/** By the table as it is mapped. */
-export type WaitingRows = Map<MappedTable, NewRows>;
-
-/** Puts rows into a table, then what belongs to them. */
+/** Puts rows into a table, and notes the numbers that the server gives them. */
 export class NewRows extends RowBatch<NewRow> {
   constructor(
     private readonly session: WorkingSession,
     private readonly table: MappedTable,
   ) {
     super(5000);
-  }
-
-  override async write(): Promise<NewRow[]> {
-    const rows = await super.write();
-    const others: WaitingRows = new Map();
-    for (const row of rows) await row.addBelow?.(others);
-    for (const below of others.values()) await below.write();
-    return rows;
   }
 
   protected formOf({ counted, values }: NewRow): unknown[] {
@@ -62,7 +51,7 @@ export class NewRows extends RowBatch<NewRow> {
     for (const [index, { values }] of rows.entries()) {
       values[counted] = index === 0 ? id : String(first + BigInt(index));
     }
-    if (rows.length === 1 || !rows.some(({ addBelow }) => addBelow)) return;
+    if (rows.length === 1 || !rows.some(({ hasLists }) => hasLists)) return;
     // A trigger can have chosen others.
     const [{ count }] = await queryRows(
       session,

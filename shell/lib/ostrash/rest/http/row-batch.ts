@@ -19,17 +19,16 @@ export abstract class RowBatch<Row> {
     this.waiting.push(row);
   }
 
-  /** Writes those that wait, and answers them. */
-  async write(): Promise<Row[]> {
+  /** Writes those that wait. */
+  async write(): Promise<void> {
     const rows = this.waiting;
     this.waiting = [];
-    if (rows.length === 0) return rows;
+    if (rows.length === 0) return;
     try {
       await this.send(rows);
     } catch (error) {
       if (rows.length === 1 || !dependsOnPlace.test((error as Error).message)) throw error;
       for (const row of rows) await this.send([row]);
     }
-    return rows;
   }
 }

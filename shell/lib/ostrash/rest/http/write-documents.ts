@@ -24,7 +24,7 @@ import {
   type MappedTable,
   type Values,
 } from "./mapping";
-import { type NewRow, NewRows, type WaitingRows } from "./new-rows";
+import { type NewRow, NewRows } from "./new-rows";
 import { type Document, keyRows, keysPerQuery, readDocuments } from "./read-documents";
 import { Refusal } from "./refusal";
 
@@ -47,20 +47,18 @@ export class DocumentWriter {
     const rows = new NewRows(this.session, table);
     await rows.add(row);
     await rows.write();
-    return newKey(table, row, given);
+    const key = newKey(table, row, given);
+    await this.writeLists(table, [{ document, key }]);
+    return key;
   }
 
   private async newRow(table: MappedTable, document: Document, given: Values): Promise<NewRow> {
     if (!table.allows.insert) throw refused(table, "inserted");
     const values = { ...(await this.ownValues(table, document)), ...given };
     if (table.owner) values[table.owner.column] = ownerId(table.owner);
-    const row: NewRow = { values, counted: await this.rows.fillKey(table, values) };
+    const counted = await this.rows.fillKey(table, values);
     const below = await this.rows.referencesOf(table, "below");
-    if (below.some((one) => listIn(document, one) !== undefined)) {
-      row.addBelow = (others) =>
-        this.writeLists(table, document, newKey(table, row, given), { others });
-    }
-    return row;
+    return { values, counted, hasLists: below.some((one) => listIn(document, one) !== undefined) };
   }
 
   /** `held` is the document as it is now. What is the same in both is left to the server. */
@@ -101,7 +99,7 @@ export class DocumentWriter {
       await rows.add({ key, values: Object.fromEntries(changed) });
       await rows.write();
     }
-    await this.writeLists(table, document, key, { held });
+    await this.writeLists(table, [{ document, key, held }]);
   }
 
   async delete(table: MappedTable, keys: Values[]): Promise<void> {
@@ -197,40 +195,68 @@ export class DocumentWriter {
     return link;
   }
 
-  /** Rows that name the document's. Those that the document doesn't list any more go. */
-  private async writeLists(
-    table: MappedTable,
-    document: Document,
-    key: Values,
-    { held, others }: { held?: Document; others?: WaitingRows },
-  ): Promise<void> {
+  /** Writes the rows that name those of the documents, all at once. Those that are not listed any more go. */
+  private async writeLists(table: MappedTable, owners: ListOwner[]): Promise<void> {
     for (const reference of await this.rows.referencesOf(table, "below")) {
-      const list = listIn(document, reference);
-      if (list === undefined) continue;
-      // Nothing can have named a new row, where the server sees to that.
-      const isFree = others && (await this.rows.isNamedBy(table, reference));
-      const fresh = isFree ? linkIn(key, reference) : undefined;
-      const link = fresh ?? (await this.rows.linkOf(table, reference, key));
-      const shown = held && !reference.isMerged ? listIn(held, reference) : undefined;
-      const before = fresh ? [] : shown;
-      if (link) await this.writeList(reference, list, link, before, others);
-      else if (!list.every((one) => reference.isMerged && isEmpty(one))) {
-        throw refused(reference.table, "inserted without a key");
+      const { isMerged, isUnique, table: below } = reference;
+      const wanted: ListedRow[] = [];
+      const gone: Values[] = [];
+      for (const owner of owners) {
+        const list = listIn(owner.document, reference);
+        if (list === undefined) continue;
+        const link = await this.linkFrom(table, reference, owner);
+        if (link) {
+          const before = await this.listBefore(table, reference, owner);
+          const compared = await this.compareList(reference, list, link, before);
+          for (const one of compared.wanted) wanted.push(one);
+          for (const key of compared.gone) gone.push(key);
+        } else if (!list.every((one) => isMerged && isEmpty(one))) {
+          throw refused(below, "inserted without a key");
+        }
       }
+      // First, since new rows may take their places.
+      for (const key of gone) await this.list(below, key, false);
+      if (gone.length > 0) await this.delete(below, gone);
+      for (const { heldKey, key } of isUnique ? [] : wanted) {
+        if (key) await this.list(below, heldKey ?? key, true);
+      }
+      await this.writeRows(below, wanted);
     }
   }
 
-  /**
-   * `before` is the list as it was before anything of the document was written. New rows are left to `others`,
-   * where there are some.
-   */
-  private async writeList(
+  /** What binds the rows of a list to the one that they belong to. */
+  private async linkFrom(
+    table: MappedTable,
+    reference: MappedReference,
+    { held, key }: ListOwner,
+  ): Promise<Values | undefined> {
+    const names = reference.keys.map(({ from }) => from);
+    const isInKey = names.every((name) => Object.hasOwn(key, name));
+    // The table can hold a key in other letters than a request names it.
+    const known = held ? keyValues(table, held, names) : key;
+    const isCertain = isInKey && (held || (await this.rows.isNamedBy(table, reference)));
+    const link = isCertain && known ? linkIn(known, reference) : undefined;
+    return link ?? this.rows.linkOf(table, reference, key);
+  }
+
+  /** A list as it was before anything of the document was written, where that is known. */
+  private async listBefore(
+    table: MappedTable,
+    reference: MappedReference,
+    { held }: ListOwner,
+  ): Promise<Document[] | undefined> {
+    if (held) return reference.isMerged ? undefined : listIn(held, reference);
+    // Nothing can have named a new row, where the server sees to that.
+    return (await this.rows.isNamedBy(table, reference)) ? [] : undefined;
+  }
+
+  /** Finds out which rows of a list are there already, and which ones the document has left out. */
+  private async compareList(
     { isMerged, isUnique, table }: MappedReference,
     list: Document[],
     link: Values,
     before?: Document[],
-    others?: WaitingRows,
-  ): Promise<void> {
+  ): Promise<{ wanted: ListedRow[]; gone: Values[] }> {
     // Part of a row's key can be that of the row around it, which the document need not repeat.
     const keyNames = keyColumns(table).flatMap(({ column }) =>
       Object.hasOwn(link, column) ? [] : [column],
@@ -245,11 +271,12 @@ export class DocumentWriter {
         ({ fields }) => fields,
       );
     const held = before ?? (await read(withValues(link, "t.")));
-    if (held.length === 0 && list.every((one) => isMerged && isEmpty(one))) return;
+    const unchanged = { wanted: [], gone: [] };
+    if (held.length === 0 && list.every((one) => isMerged && isEmpty(one))) return unchanged;
     const gone = new Map(held.map((fields) => [writeJson(keyOf(fields)), fields]));
     if (gone.size < held.length || (isKeyless && held.length > 0)) {
       // Nothing tells these rows from each other.
-      if (isSame(list, held)) return;
+      if (isSame(list, held)) return unchanged;
       throw refused(table, "changed without a key");
     }
     const wanted: ListedRow[] = list.map((nested) => {
@@ -257,7 +284,7 @@ export class DocumentWriter {
       const name = writeJson(key);
       const known = gone.get(name);
       gone.delete(name);
-      return { nested, key, known };
+      return { nested, link, key, known };
     });
     // The server may know others in other letters or digits.
     const unknown = wanted.filter(({ key, known }) => key && !known);
@@ -272,41 +299,37 @@ export class DocumentWriter {
         gone.delete(name);
       }
     }
-    // First, since new rows may take their places.
-    const goneKeys = [...gone.values()].map((fields) => keyOf(fields) as Values);
-    for (const key of goneKeys) await this.list(table, key, false);
-    if (goneKeys.length > 0) await this.delete(table, goneKeys);
-    for (const { key, known } of wanted) {
-      if (key && !isUnique) await this.list(table, (known && keyOf(known)) ?? key, true);
-    }
-    await this.writeRows(table, wanted, link, others);
+    for (const one of wanted) one.heldKey = one.known && keyOf(one.known);
+    return { wanted, gone: [...gone.values()].map((fields) => keyOf(fields) as Values) };
   }
 
-  /** In their order, since one can take the place that another has left. */
-  private async writeRows(
-    table: MappedTable,
-    wanted: ListedRow[],
-    link: Values,
-    others?: WaitingRows,
-  ): Promise<void> {
-    const rows = others?.get(table) ?? new NewRows(this.session, table);
-    others?.set(table, rows);
+  /** In their order, since one can take the place that another has left. What belongs to them comes last. */
+  private async writeRows(table: MappedTable, wanted: ListedRow[]): Promise<void> {
+    // Otherwise one of them could name another.
     const canWait = !leadsTo(table, table);
     const added = wanted.flatMap(({ known, nested }) => (known ? [] : [nested]));
     if (canWait && added.length > 1) await this.rows.readNamed(table, added);
+    const lists = canWait ? await this.rows.referencesOf(table, "below") : [];
+    const rows = new NewRows(this.session, table);
     const changes = new ChangedRows(this.session, table);
-    for (const { key, known, nested } of wanted) {
-      const values = key && known && plainChanges(table, key, nested, known);
-      if (values) {
-        if (Object.keys(values).length === 0) continue;
-        await rows.write();
-        this.checkUpdate(table, key, nested, known);
-        await changes.add({ key, values });
-        continue;
+    const owners: Array<() => ListOwner> = [];
+    for (const { key, known, link, nested } of wanted) {
+      if (key && known) {
+        if (isSame(withoutNullMarks(nested), known)) continue;
+        const values = plainChanges(table, key, nested, known, lists);
+        if (values) {
+          await rows.write();
+          this.checkUpdate(table, key, nested, known);
+          if (Object.keys(values).length > 0) await changes.add({ key, values });
+          owners.push(() => ({ document: nested, key, held: known }));
+          continue;
+        }
       }
       await changes.write();
       if (!known && canWait) {
-        await rows.add(await this.newRow(table, nested, link));
+        const row = await this.newRow(table, nested, link);
+        await rows.add(row);
+        if (row.hasLists) owners.push(() => ({ document: nested, key: newKey(table, row, link) }));
         continue;
       }
       await rows.write();
@@ -314,7 +337,9 @@ export class DocumentWriter {
       else await this.insert(table, nested, link);
     }
     await changes.write();
-    if (!others) await rows.write();
+    await rows.write();
+    const owning = owners.map((owner) => owner());
+    if (owning.length > 0) await this.writeLists(table, owning);
   }
 
   /** A row that one list keeps must not go, or come back without what no list shows. */
@@ -353,8 +378,19 @@ export class DocumentWriter {
 /** A row of a list as a document wants it, and as it is. */
 interface ListedRow {
   nested: Document;
+  /** What binds it to the row that the list belongs to. */
+  link: Values;
   key?: Values;
   known?: Document;
+  /** The key in the letters and digits of the table. */
+  heldKey?: Values;
+}
+
+/** A row whose document has lists. Of new ones nothing was held before. */
+interface ListOwner {
+  document: Document;
+  key: Values;
+  held?: Document;
 }
 
 /** None where nothing tells the row from others. */
