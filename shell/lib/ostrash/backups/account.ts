@@ -124,7 +124,11 @@ export class BackupAccount {
 
   /** Signs in as a backup does, and refuses one that the account may not make. */
   async withRights<T>(work: (session: DatabaseSession) => Promise<T>): Promise<T> {
-    const session = await this.signIn(this.password);
+    const session = await this.signIn(this.password).catch((error) => {
+      if (!isRefused(error)) throw error;
+      const advice = 'Choose "Configure" to enter or reset the password for backups.';
+      throw new EngineError(`${error.message}. ${advice}`, error.code, { cause: error });
+    });
     try {
       const missing = await this.missingGrants(session);
       if (missing.length === 0) return await work(session);
@@ -177,11 +181,8 @@ export class BackupAccount {
       await (await this.signIn(password)).close();
       return { tone: "ok", message: "Password valid." };
     } catch (error) {
-      const isRefused = error instanceof EngineError && error.code === errorCode.accessDenied;
-      return {
-        tone: "warn",
-        message: isRefused ? "The password is not accepted." : (error as Error).message,
-      };
+      const message = isRefused(error) ? "The password is not accepted." : (error as Error).message;
+      return { tone: "warn", message };
     }
   }
 
@@ -208,6 +209,9 @@ export class BackupAccount {
     return credentialUrl({ ...this.server.options, user: this.name.user });
   }
 }
+
+const isRefused = (error: unknown): error is EngineError =>
+  error instanceof EngineError && error.code === errorCode.accessDenied;
 
 const listed = async (session: DatabaseSession) =>
   (await session.accounts("users")) as unknown as ListedAccount[];

@@ -184,7 +184,8 @@ it("looks after the backup account, and keeps its password out of the home", asy
   expect(await run("fix_backup_ostra_user")).toMatchObject({ valid: true, missing_grants: [] });
 
   await root.execute(`alter user ${account} identified by 'Geheim-1'`);
-  await expect(start()).rejects.toMatchObject({ code: 1045 });
+  const refusal = { code: 1045, message: expect.stringContaining('Choose "Configure"') };
+  await expect(start()).rejects.toMatchObject(refusal);
   const check = (password: string) => run("validate_backup_ostra_user", { password });
   expect(await check("wrong")).toMatchObject({ valid: false, password_stored: false });
   expect(await check("Geheim-1")).toMatchObject({ valid: true, password_stored: true });
