@@ -18,6 +18,7 @@ export function createFileList(
     up(): void;
   },
 ) {
+  const nothing = options.files ? "Nothing here that could be chosen." : "No folders here.";
   const rowHeight = 24;
   const margin = 4;
   const order = new Intl.Collator(undefined, { numeric: true });
@@ -126,7 +127,7 @@ export function createFileList(
       }),
     );
     list.ariaActiveDescendantElement = rows.querySelector(`[data-place="${at}"]`);
-    if (!shown.length) rows.append(element("p", {}, "Nothing here that could be chosen."));
+    if (!shown.length) rows.append(element("p", {}, nothing));
   }
 
   function sizeText(size: number): string {
