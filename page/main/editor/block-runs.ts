@@ -65,6 +65,7 @@ export async function runBlock(host: RunHost, options: EditorExecutionOptions): 
   requisitions.executeRemote("editorChanged");
   if (block.isInternal && !(await runInternalCommand(host, block))) return;
   const before = component.getPosition();
+  left.delete(block);
   if (options.advance && contexts.languages) left.set(block, { code: block.code, ...options });
   block.executionStarts();
   try {
@@ -75,9 +76,11 @@ export async function runBlock(host: RunHost, options: EditorExecutionOptions): 
   // Meanwhile another document may be shown, or the block have gone.
   const index = contexts.content.indexOf(block);
   const isShown = component.getModel() === model && index >= 0;
-  const next = isShown && divideTyped(host, block);
+  // Who comes back later goes on behind it then.
+  if (!isShown) return;
+  const next = divideTyped(host, block);
   left.delete(block);
-  if (!isShown || next) return;
+  if (next) return;
   const hasStayed = before?.equals(component.getPosition() ?? before);
   // Who has gone on typing is not taken elsewhere, and a script has only one block.
   if (!hasStayed || !contexts.languages) return;
@@ -85,7 +88,7 @@ export async function runBlock(host: RunHost, options: EditorExecutionOptions): 
   else host.showResult(block);
 }
 
-/** Running blocks that one goes on from, as they were when they were left. */
+/** Blocks that one goes on from once they have run, as they were when they were left. */
 const left = new WeakMap<ExecutionContext, { code: string; nextLanguage?: string }>();
 
 /**

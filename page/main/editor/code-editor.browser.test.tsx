@@ -93,6 +93,28 @@ it.each([
   await end();
 });
 
+it("runs what has run no second time with what is typed behind it after a look elsewhere", async () => {
+  const state = createNotebook();
+  const codesRun: string[] = [];
+  const { promise: over, resolve: finish } = Promise.withResolvers<void>();
+  const run = async ({ code }: ExecutionContext) => {
+    codesRun.push(code);
+    await over;
+  };
+  const { show, end } = await showEditor(state, { onScriptExecution: run });
+  await userEvent.keyboard("INSERT 1;{Control>}{Enter}{/Control}");
+  await expect.poll(() => codesRun.length).toBe(1);
+  const other = createNotebook();
+  await show(other);
+  finish();
+  await expect.poll(() => state.model.executionContexts!.last.loadingState).toBe("idle");
+  await show(state);
+  await userEvent.keyboard("INSERT 2;{Control>}{Enter}{/Control}");
+  await expect.poll(() => codesRun).toEqual(["INSERT 1;", "INSERT 2;"]);
+  await end();
+  disposeEditorState(other);
+});
+
 it("shows its menu as all others are, and does what is chosen there", async () => {
   const state = createEditorState("SELECT 1", "ostra", { tabId: "test" });
   const run = vi.fn(async () => {});
