@@ -23,8 +23,11 @@ export function openExisting(file: string, otherwise: string): Database.Database
 /** Bytes of a log that stay for the next changes once it is emptied. */
 export const keptLog = 16_000_000;
 
-/** Opens one of the server's files, or a database in memory, with the server's habits. */
-export function openDatabase(file: string, waitSeconds = 10): Database.Database {
+/**
+ * Opens one of the server's files, or a database in memory, with the server's habits. Who writes there is soon
+ * done, except that a busy machine can take long over the sample of a new server: its next sessions wait.
+ */
+export function openDatabase(file: string, waitSeconds = 100): Database.Database {
   const database = openDatabaseFile(file, { timeout: waitSeconds * 1000 });
   database.defaultSafeIntegers(true);
   if (file !== ":memory:") {
