@@ -1,4 +1,4 @@
-import { existsSync, mkdirSync, writeFileSync } from "node:fs";
+import { existsSync, mkdirSync, symlinkSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { afterAll, beforeAll, expect, it, vi } from "vitest";
 import { contentFiles } from "../rest/content-folder";
@@ -71,6 +71,15 @@ it("asks once for a path, and never for the user's own statements", async () => 
   await sqlite.execute("DETACH x");
   expect(await asked(sqlite, attach, "Refuse")).toEqual({ prompts: [], failure: undefined });
   await sqlite.execute(`ATTACH '${join(place, "own")}' AS y`);
+});
+
+it("names what a link leads to", async () => {
+  const [link, letters] = ["pictures", "letters"].map((name) => join(place, name));
+  mkdirSync(letters);
+  symlinkSync(letters, link);
+  const create = `CREATE REST CONTENT SET /pictures ON SERVICE /api FROM '${link}'`;
+  const { prompts } = await asked(server, create, "Refuse");
+  expect(prompts).toEqual([`A script wants to use "${letters}". Do you allow that?`]);
 });
 
 it.each([

@@ -1,3 +1,4 @@
+import { realPlace } from "../files";
 import type { Request } from "../request";
 import type { ModuleSession } from "../sessions/module-sessions";
 
@@ -6,10 +7,10 @@ const allowed = new WeakMap<ModuleSession, Set<string>>();
 
 /**
  * Scripts come from elsewhere, too, and reach no files by themselves. So the user decides about each file
- * or folder that one of their statements names, once while the page is open.
+ * or folder that one of their statements names, once while the page is open. He is told where a link leads.
  */
 export const allowFile = (path: string, session: ModuleSession, request: Request) =>
-  allow("script", "File Access", `use "${path}"`, session, request);
+  allow("script", "File Access", `use "${realPlace(path)}"`, session, request);
 
 /** The same for web pages elsewhere: to whose a service is open, the user says himself. */
 export const allowPages = (
