@@ -61,6 +61,24 @@ it.each([
   ],
   ["select ın from t", "SELECT ın FROM t"],
   [
+    "create user if not exists role@localhost, account identified with history by 'x' require subject 'y' with max_queries_per_hour 5 failed_login_attempts 3 comment 'z'",
+    "CREATE USER IF NOT EXISTS role@localhost, account IDENTIFIED WITH history BY 'x' REQUIRE SUBJECT 'y' WITH MAX_QUERIES_PER_HOUR 5 FAILED_LOGIN_ATTEMPTS 3 COMMENT 'z'",
+  ],
+  [
+    "grant create view, replication client on event.* to role; grant event, process to client",
+    "GRANT CREATE VIEW, REPLICATION CLIENT ON event.* TO role; GRANT event, process TO client",
+  ],
+  [
+    "create table t (a int generated always as (b) stored, check (a > 1) not enforced) partition by range (a) (partition range values less than maxvalue)",
+    "CREATE TABLE t ( a INT GENERATED ALWAYS AS (b) STORED, CHECK (a > 1) NOT ENFORCED ) PARTITION BY RANGE (a) (PARTITION range VALUES LESS THAN MAXVALUE)",
+  ],
+  [
+    "set session transaction isolation level read committed, read only",
+    "SET SESSION TRANSACTION ISOLATION LEVEL READ COMMITTED, READ ONLY",
+  ],
+  ["select (a) stored, current_date - 1 + default(b)", "SELECT (a) stored, CURRENT_DATE - 1 +"],
+  ["create table t (a int default -1)", "CREATE TABLE t ( a INT DEFAULT -1 )"],
+  [
     "-- why\ncreate view v as select 1; -- so\ncommit",
     "-- why CREATE VIEW v AS SELECT 1; -- so COMMIT",
   ],

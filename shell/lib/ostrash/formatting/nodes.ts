@@ -1,5 +1,5 @@
 import type { Token } from "./tokens";
-import { reservedWords, spacedBeforeParenthesis } from "./words";
+import { reservedValues, reservedWords, spacedBeforeParenthesis } from "./words";
 
 /** A token, or what stands in parentheses or between CASE and END. */
 export type Node = Token | Group;
@@ -104,5 +104,7 @@ export function gap(left: Token, right: Token, beforeLeft: Token | undefined): s
 function isSign(token: Token, before: Token | undefined): boolean {
   if (token.kind !== "operator" || !"+-!~".includes(token.text)) return false;
   if (!before || ["operator", "open", "comma"].includes(before.kind)) return true;
-  return before.kind === "word" && reservedWords.has(before.word);
+  return (
+    before.kind === "word" && reservedWords.has(before.word) && !reservedValues.has(before.word)
+  );
 }

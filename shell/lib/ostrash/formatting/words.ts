@@ -21,6 +21,11 @@ export const reservedWords = words(`
   UNDO UNION UNIQUE UNLOCK UNSIGNED UPDATE USAGE USE USING UTC_DATE UTC_TIME UTC_TIMESTAMP VALUES
   VARBINARY VARCHAR VARYING WHEN WHERE WHILE WITH WRITE XOR ZEROFILL`);
 
+/** Those that are values, so that a sign behind them is an operation. */
+export const reservedValues = words(`
+  CURRENT_DATE CURRENT_TIME CURRENT_TIMESTAMP CURRENT_USER FALSE LOCALTIME LOCALTIMESTAMP NULL
+  TRUE UTC_DATE UTC_TIME UTC_TIMESTAMP`);
+
 /** Words that mean something in queries and changes without being reserved: never quoted. */
 const contextWords = words(`
   ANY AUTO AVG AGAINST ARRAY AT BEGIN BIT BOOLEAN CHARSET COUNT CUBE CURRENT DATE DATETIME DAY
@@ -59,38 +64,63 @@ export const tableOptions = words(`
 const phrases = `
   ) AGAINST (
   ' ESCAPE '
-  ACCOUNT LOCK|UNLOCK
   AFTER DELETE|INSERT|UPDATE
+  AS SIGNED )
+  BY HASH|LIST|RANGE (
   COMPLETION NOT PRESERVE
   CONTINUE|EXIT HANDLER FOR
+  DEALLOCATE PREPARE *
+  DELETE|UPDATE NO ACTION
   DESCRIBE|EXPLAIN FORMAT =
   END CASE|IF|LOOP|REPEAT|WHILE
   ENDS|STARTS CURRENT_TIMESTAMP|'
-  EXPIRE INTERVAL|NEVER
+  FETCH NEXT FROM
   FIELDS|COLUMNS ENCLOSED|ESCAPED|OPTIONALLY|TERMINATED
+  FLUSH LOGS|PRIVILEGES|STATUS|TABLES
   FOR EACH ROW
   FOR NOT FOUND
   FOR SHARE
   FOR SQLEXCEPTION|SQLWARNING
-  IDENTIFIED BY|WITH
+  GENERATED ALWAYS AS
+  GET DIAGNOSTICS
   IN BOOLEAN MODE
   IN NATURAL LANGUAGE MODE
+  IS UNKNOWN
+  ISOLATION LEVEL READ COMMITTED|UNCOMMITTED
+  ISOLATION LEVEL REPEATABLE READ
+  ISOLATION LEVEL SERIALIZABLE
+  LESS THAN (|MAXVALUE
   LOAD DATA|XML
   LOCAL INFILE
   LOCK|UNLOCK TABLES
   MODIFY COLUMN
+  NOT ENFORCED
+  NULLS FIRST|LAST
   ON COMPLETION NOT|PRESERVE
   ON DUPLICATE KEY
   ON SCHEDULE AT|EVERY
   OPTIONALLY ENCLOSED BY
   PARTITION BY|(
-  PASSWORD EXPIRE|HISTORY|REQUIRE|REUSE
+  PARTITION * VALUES
+  READ ONLY
+  RELEASE|TO SAVEPOINT *
+  REVOKE ALL PRIVILEGES
+  SECURITY DEFINER|INVOKER
+  SESSION|GLOBAL TRANSACTION ISOLATION|READ
   SET GLOBAL|PERSIST|SESSION *
   SET NAMES *
+  SET TRANSACTION ISOLATION|READ
+  SHOW FULL COLUMNS|PROCESSLIST|TABLES
+  SHOW TABLE STATUS
+  SIGNAL|RESIGNAL SQLSTATE '
+  SQL DATA|SECURITY
   START TRANSACTION
   UPDATE|SHARE NOWAIT
   UPDATE|SHARE SKIP LOCKED
+  USING BTREE|HASH
+  WITH ADMIN OPTION
   WITH CASCADED|LOCAL CHECK
+  WITH CONSISTENT SNAPSHOT
   WITH QUERY EXPANSION`
   .trim()
   .split("\n")
@@ -137,6 +167,23 @@ const places: Record<string, (before: string, after: string) => boolean> = {
 /** What stands before the name of a column in ALTER TABLE. */
 const beforeColumns = words("ADD CHANGE COLUMN DROP INDEX KEY MODIFY RENAME TO");
 
+/** What stands before the names in CREATE USER and ALTER USER, which else hold words of the language alone. */
+const beforeAccounts = words("USER EXISTS , @ ROLE");
+
+function isOfAccount(tokens: Token[], index: number): boolean {
+  const [beforeThat, before, , after] = [-2, -1, 0, 1].map((step) => tokens[index + step]);
+  const isPlugin = before?.word === "WITH" && beforeThat?.word === "IDENTIFIED";
+  return !isPlugin && !beforeAccounts.has(before?.word) && after?.word !== "@";
+}
+
+/** Whether a word behind GRANT or REVOKE stands before the ON: roles, which are names, have none. */
+function isPrivilege(tokens: Token[], index: number): boolean {
+  const isEnd = ({ kind, word }: Token) => kind === "semicolon" || /^(ON|TO|FROM)$/.test(word);
+  let end = index;
+  while (end < tokens.length && !isEnd(tokens[end])) end++;
+  return tokens[end]?.word === "ON";
+}
+
 /** What tells the rows of a window, beside reserved words. */
 const windowWords = words("CURRENT FOLLOWING GROUPS PRECEDING RANGE ROW ROWS UNBOUNDED");
 
@@ -175,7 +222,7 @@ export function findKeywords(tokens: Token[]): Set<Token> {
     const isOption =
       tableOptions.has(word) &&
       (depth === 0
-        ? /^(CREATE|ALTER) TABLE/.test(statement) && /^[=']/.test(after?.text ?? "")
+        ? /^(CREATE|ALTER) (EVENT|INDEX|TABLE)/.test(statement) && /^[=']/.test(after?.text ?? "")
         : /^CREATE/.test(statement) &&
           ["close", "number", "string", "word"].includes(before.kind) &&
           after?.text !== "=");
@@ -193,11 +240,16 @@ export function findKeywords(tokens: Token[]): Set<Token> {
       isBehindCount ||
       (before?.word === "SHOW" && /^SHOW /.test(statement)) ||
       isInPhrase(tokens, index) ||
+      (/^(CREATE|ALTER) USER$/.test(statement) && isOfAccount(tokens, index)) ||
+      (/^(GRANT|REVOKE) /.test(statement) && depth === 0 && isPrivilege(tokens, index)) ||
       places[word]?.(before?.word ?? "", after?.word ?? "") ||
       (["AFTER", "FIRST"].includes(word) &&
         /^ALTER TABLE/.test(statement) &&
         ["close", "string", "word"].includes(before.kind) &&
         !beforeColumns.has(before.word)) ||
+      (["STORED", "VIRTUAL"].includes(word) &&
+        /^(CREATE|ALTER) TABLE/.test(statement) &&
+        before.kind === "close") ||
       (windowDepth > 0 && windowWords.has(word) && after?.kind !== "dot") ||
       (word === "DO" && /^CREATE EVENT$|^WHILE | :$/.test(statement)) ||
       isHead ||
