@@ -111,7 +111,11 @@ export class ResultDatabase {
       transaction.oncomplete = () => resolve();
       transaction.onabort = () => reject(transaction.error ?? new Error("Aborted"));
     });
-    await Promise.all([work(transaction.objectStore(storeName)), complete]);
+    const done = work(transaction.objectStore(storeName));
+    // When all is undone, for want of room for example, only the transaction knows why.
+    done.catch(() => {});
+    await complete;
+    await done;
   }
 }
 
