@@ -5,21 +5,30 @@ import type { ConnectionPage, DocumentTab } from "../open-document";
 import { textPlaces } from "./text-places";
 import { UnsavedTexts } from "./unsaved-texts";
 
-it("tells once that texts cannot be kept, and keeps them when there is room again", async () => {
+it("tells once that there is no room for a text, and keeps it when there is", async () => {
   const warn = vi.spyOn(ui, "showWarningMessage").mockResolvedValue(undefined);
-  const write = vi.spyOn(textPlaces, "write").mockRejectedValue(new Error("The disk is full."));
+  const { write } = textPlaces;
+  const refuse = vi.spyOn(textPlaces, "write").mockImplementation((place, text) => {
+    const isLong = "id" in text && text.id === "long";
+    return isLong ? Promise.reject(new Error("The disk is full.")) : write(place, text);
+  });
   const texts = new UnsavedTexts(async () => true);
-  const file = { version: 2, savedVersion: 1, content: () => "SELECT 1" };
-  const entry = { id: "1", caption: "Script", type: EntityType.Script };
-  const tab = { document: { file }, entry } as unknown as DocumentTab;
-  texts.note(tab, { connection: { details: { id: 1 } } } as ConnectionPage);
-  await expect.poll(() => write.mock.calls.length).toBeGreaterThan(1);
+  const page = { connection: { details: { id: 1 } } } as ConnectionPage;
+  const script = (id: string) => {
+    const file = { version: 2, savedVersion: 1, content: () => id };
+    const entry = { id, caption: "Script", type: EntityType.Script };
+    return { document: { file }, entry } as unknown as DocumentTab;
+  };
+  const tabs = [script("long"), script("short")];
+  for (const tab of tabs) texts.note(tab, page);
+  await expect.poll(() => refuse.mock.calls.length).toBeGreaterThan(3);
   expect(warn).toHaveBeenCalledOnce();
 
-  write.mockRestore();
-  const kept = async () => [...(await textPlaces.readAll<{ content: unknown }>()).values()];
-  await expect.poll(kept).toMatchObject([{ content: { text: "SELECT 1" } }]);
-  await texts.close([tab]);
+  refuse.mockRestore();
+  const kept = async () =>
+    Array.from(await textPlaces.readAll<{ id: string }>(), ([, { id }]) => id).sort();
+  await expect.poll(kept).toEqual(["long", "short"]);
+  await texts.close(tabs);
   expect(await kept()).toEqual([]);
 });
 

@@ -44,8 +44,8 @@ export class UnsavedTexts {
   /** What they tell while they end is no news. */
   private readonly closed = new WeakSet<DocumentTab>();
   private pause = 1000;
-  /** The user knows, and is not told again with every key. */
-  private isFailing = false;
+  /** There is no room for these. The user knows, and is not told again with every key. */
+  private readonly failing = new Set<string>();
   private latestUserId = -1;
 
   /** Texts of a connection that was deleted come back with any other one. */
@@ -71,6 +71,7 @@ export class UnsavedTexts {
   async forget(ids: Iterable<string> = this.kept.keys()): Promise<void> {
     for (const id of [...ids]) {
       this.writing.delete(id);
+      this.failing.delete(id);
       const place = this.kept.get(id)?.place;
       this.kept.delete(id);
       if (place) await textPlaces.delete(place);
@@ -196,7 +197,7 @@ export class UnsavedTexts {
         time: Date.now(),
         userId: this.userId,
       });
-      this.isFailing = false;
+      this.failing.delete(id);
     } catch (error) {
       // Tried again until there is room for it.
       const kept = this.kept.get(id);
@@ -205,8 +206,8 @@ export class UnsavedTexts {
       // The browser would name whatever it has no room for.
       const isFull = error instanceof DOMException && error.name === "QuotaExceededError";
       const reason = isFull ? "The disk is full." : errorText(error);
-      if (!this.isFailing) void ui.showWarningMessage(`${advice} ${reason}`);
-      this.isFailing = true;
+      if (this.failing.size === 0) void ui.showWarningMessage(`${advice} ${reason}`);
+      this.failing.add(id);
     } finally {
       if (this.writing.delete(id)) this.note(tab, page);
     }
