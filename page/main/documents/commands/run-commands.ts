@@ -127,15 +127,18 @@ function toggleAutoCommitOf({ tab }: Workplace) {
   return tab?.document.requests?.editorToggleAutoCommit;
 }
 
-/** The other ways to run, behind the Run button. */
+const parts = [
+  { ...execute, title: "Run Script" },
+  { ...executeCurrent, title: "Run Current Statement" },
+  { ...executeAsText, title: "Run (Results as Text)" },
+];
+
+/** The other ways to run, behind the Run button. Languages other than SQL have none. */
 export function runMenu(workplace: Workplace): Array<RunCommand | "-"> {
   const { canExecuteParts, canExplain: hasExplain } = runStateOf(workplace);
   const hasVantor = canExecuteParts && workplace.page?.connection.details.vantorAvailable === true;
   return [
-    // For other languages the only way, but an arrow that opens nothing would seem broken.
-    { ...execute, title: "Run Script" },
-    ...(canExecuteParts ? [{ ...executeCurrent, title: "Run Current Statement" }] : []),
-    ...(canExecuteParts ? [{ ...executeAsText, title: "Run (Results as Text)" }] : []),
+    ...(canExecuteParts ? parts : []),
     ...(hasExplain ? ["-" as const, ...explain] : []),
     ...(hasVantor ? onVantor : []),
   ];

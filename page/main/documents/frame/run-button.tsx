@@ -45,7 +45,7 @@ export class RunButton extends Component<{ workplace: Workplace }> {
     return (
       <SplitButton
         id="desktopTitlebarRunButton"
-        className="desktopWorkspaceRunSplitButton"
+        className={`desktopWorkspaceRunSplitButton ${menu.length === 0 ? "withoutMenu" : ""}`}
         isDefault
         disabled={!canExecute}
         data-tooltip={runTooltip(workplace)}
