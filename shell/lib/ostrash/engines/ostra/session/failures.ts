@@ -17,8 +17,8 @@ export class FollowingFailure extends EngineError {}
 export interface Refusal {
   /** The table that did not take a row. */
   table: TableDefinition;
-  /** The values that a unique key has already. */
-  entry(columns: string[]): string;
+  /** The values that a unique key has already. One over expressions has a name instead of columns. */
+  entry(columns: string[], index?: string): string;
 }
 
 /** The foreign key that has refused a change: one of its own table's, or another's that refers to it. */
@@ -165,7 +165,7 @@ function duplicate(description: string, { table, entry }: Refusal): EngineError 
         one.parts.length === columns.length &&
         one.parts.every((part, place) => sameName(part.column ?? "", columns[place])),
   );
-  return duplicateEntry(index ? "" : entry(columns), table, key?.name ?? "PRIMARY");
+  return duplicateEntry(entry(columns, index), table, key?.name ?? "PRIMARY");
 }
 
 /** A counter that has come to its end gives out its last number again. */

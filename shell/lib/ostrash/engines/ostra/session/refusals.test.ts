@@ -42,3 +42,18 @@ it("names no table that an account may not see", () => {
   expect(ann.error("INSERT INTO toy VALUES (3, 9, 1, 1)")).toMatch(/^1452: .* constraint fails$/);
   expect(ann.error("INSERT INTO toy VALUES (3, 1, 1, 9)")).toMatch(/CONSTRAINT `belongs`/);
 });
+
+it.each([
+  ["(LOWER(name)), (LENGTH(name)) DESC", "INSERT INTO ware VALUES (3, 'ANT', 9)", "ant-3"],
+  ["price", "UPDATE ware SET price = 2.5 WHERE id = 1", "2.50"],
+  ["name, price", "UPDATE ware SET name = 'cow', price = IF(id < 3, 1.5, NULL)", "cow-1.50"],
+])("tells the value that a unique key on %s refuses", (parts, sql, value) => {
+  root.run("DROP TABLE IF EXISTS ware");
+  root.run(
+    `CREATE TABLE ware (id INT PRIMARY KEY, name VARCHAR(9), price DECIMAL(5, 2), UNIQUE k (${parts}))`,
+  );
+  root.run(
+    "INSERT INTO ware VALUES (1, 'ant', 1), (2, 'bee', 2.5), (4, 'e', NULL), (5, 'f', NULL)",
+  );
+  expect(root.error(sql)).toBe(`1062: Duplicate entry '${value}' for key 'ware.k'`);
+});

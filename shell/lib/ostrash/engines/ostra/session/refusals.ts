@@ -1,7 +1,9 @@
 import { quotedName } from "../../../../../../protocol/quoted-names";
+import { isLongDecimal } from "../pieces/comparisons";
 import { isStamp } from "../pieces/stamps";
 import { quoteName } from "../pieces/translation";
 import type { TranslatedChange } from "../translating/changes";
+import { familyOf } from "../types/column-type";
 import type { ForeignKey, TableDefinition } from "../types/definitions";
 import { findNamed, sameName } from "../types/names";
 import { foreignKeyLine } from "../types/table-statement";
@@ -29,11 +31,15 @@ export function refusalOf(
   const table = other ?? definition;
   return {
     table,
-    entry(columns) {
+    entry(columns, index) {
       if (refused.change.isTrial) return "";
+      if (index)
+        return entrySeen(connection, refused, table, lookAtKey(connection, schema, table, index));
       const isWorkedOut = columns.some((name) => findNamed(table.columns, name)?.generated);
       const known = other || isWorkedOut ? undefined : entryOf(connection, refused, columns);
-      return known ?? entrySeen(connection, refused, table, columns);
+      if (known !== undefined) return known;
+      const look = `SELECT ostra_seen(${told(connection, table, "NEW", columns)})`;
+      return entrySeen(connection, refused, table, look);
     },
   };
 }
@@ -43,9 +49,30 @@ function told({ natives }: Connection, { columns }: TableDefinition, row: string
   const values = names.map((name) => {
     const sql = `${row}.${quoteName(name)}`;
     const type = findNamed(columns, name)?.type;
-    return isStamp(type) ? `${natives.use("stamp_here")}(${sql})` : sql;
+    if (isStamp(type)) return `${natives.use("stamp_here")}(${sql})`;
+    // Those of many digits are texts already.
+    const isNumber = type && familyOf(type) === "decimal" && !isLongDecimal(type);
+    return isNumber ? `printf('%.${type.scale ?? 0}f', ${sql})` : sql;
   });
   return values.join(" || '-' || ");
+}
+
+/** Looks at what a key makes of the new row by its expressions, which the file has in SQLite's SQL. */
+function lookAtKey(
+  connection: Connection,
+  schema: string,
+  { columns, temporary }: TableDefinition,
+  index: string,
+): string {
+  const file = temporary ? "temp" : connection.schemas.attach(schema);
+  const definition = `SELECT sql FROM ${file}.sqlite_schema WHERE name = $index`;
+  const [text] = connection.values(definition, { index });
+  const name = '"(?:[^"]|"")*"';
+  const found = new RegExp(`^.*? ${name} ON ${name} \\((.*)\\)$`, "s").exec(String(text));
+  // One that is only being made meets no new rows.
+  const parts = found?.[1].replace(/ DESC(?=, |$)/g, "") ?? "NULL";
+  const row = columns.map((column) => quoteName(column.name)).map((one) => `NEW.${one} AS ${one}`);
+  return `SELECT ostra_seen(${parts}) FROM (SELECT ${row.join(", ")})`;
 }
 
 /** Looks for the row among those that were to be written. */
@@ -61,9 +88,10 @@ function entryOf(
   const list = told(connection, table.definition, '"~new"', columns);
   const from = `WITH "~new"(${names}) AS MATERIALIZED (${candidates.sql}) SELECT ${list} FROM "~new"`;
   const groups = keys.map((key) => `${key} COLLATE NOCASE`).join();
+  const areGiven = keys.map((key) => `${key} IS NOT NULL`).join(" AND ");
   const queries = [
     `${from} WHERE EXISTS (SELECT 1 FROM ${table.sql} AS old WHERE ${same}) LIMIT 1`,
-    `${from} GROUP BY ${groups} HAVING count(*) > 1`,
+    `${from} WHERE ${areGiven} GROUP BY ${groups} HAVING count(*) > 1`,
   ];
   try {
     const find = (sql: string) =>
@@ -80,9 +108,8 @@ function entrySeen(
   connection: Connection,
   refused: Refused,
   target: TableDefinition,
-  columns: string[],
+  look: string,
 ): string {
-  const look = `SELECT ostra_seen(${told(connection, target, "NEW", columns)})`;
   const seen = lookOn(connection, refused, target, { INSERT: [look], UPDATE: [look] });
   return String(seen.at(-1) ?? "");
 }
@@ -102,8 +129,8 @@ function lookOn(
       ? table.sql
       : `${schemas.attach(table.schema)}.${quoteName(target.name)}`;
   const seen: unknown[] = [];
-  database.function("ostra_seen", (value) => {
-    seen.push(value);
+  database.function("ostra_seen", { varargs: true }, (...values) => {
+    seen.push(values.join("-"));
     return null;
   });
   database.exec('SAVEPOINT "~look"');

@@ -179,7 +179,7 @@ export function passingRows(
   return { table, sql: rows, passing: { event, id, ignore, update } };
 }
 
-/** With ORDER BY or LIMIT the rows are chosen first, by their numbers. */
+/** With LIMIT the rows are chosen first, by their numbers: without an order, the first of the table. */
 export function chosenRows(
   t: Translation,
   scope: Scope,
@@ -191,7 +191,9 @@ export function chosenRows(
 ): string | undefined {
   if (!limit) return undefined;
   const id = rowNumber(definition);
-  const sorting = translateOrder(t, scope, order) + translateLimit(t, scope, { count: limit });
+  const sorting =
+    (order ? translateOrder(t, scope, order) : ` ORDER BY ${source.sql}.${id}`) +
+    translateLimit(t, scope, { count: limit });
   return `${source.sql}.${id} IN (SELECT ${source.sql}.${id} FROM ${sql}${and(where)}${sorting})`;
 }
 
