@@ -61,14 +61,20 @@ export class WorkSessions {
   ): Promise<Result> {
     const { dataFolder, target } = this.start;
     const id = ++this.lastId;
+    let isStopped = false;
     const session: WorkingSession = {
       ...{ dataFolder, target },
       execute: async (sql, params, packetSize, onPacket) => {
+        // What is stopped between two statements would go on with the next one.
+        if (isStopped) throw new Error("Nobody waits for it any longer.");
         const texts = params.map((value) => writeJson(value));
         await this.ask("execute", [id, sql, texts, packetSize], onPacket);
       },
       call: async (name: TransactionCall) => void (await this.ask("call", [id, name])),
-      stopStatement: async () => void (await this.ask("stop", [id])),
+      stopStatement: async () => {
+        isStopped = true;
+        await this.ask("stop", [id]);
+      },
     };
     const stop = () => void session.stopStatement();
     signal?.throwIfAborted();
