@@ -211,12 +211,15 @@ export const serverFunctions: FunctionTable = {
   LAST_INSERT_ID: {
     count: [0, 1],
     type: types.unsigned,
-    sql: ([value], t) =>
-      value === undefined
-        ? t.isKept
-          ? t.call("variable", "'~~last_insert_id'")
-          : String(t.around.setting("", "last_insert_id"))
-        : t.call("set_variable", "'~last_insert_id'", value),
+    sql([value], t) {
+      if (value !== undefined) {
+        t.note({ isForOnce: true });
+        return t.call("set_variable", "'~last_insert_id'", value);
+      }
+      return t.isKept
+        ? t.call("variable", "'~~last_insert_id'")
+        : String(t.around.setting("", "last_insert_id"));
+    },
   },
   MD5: hash("md5"),
   NAME_CONST: { count: [2], type: ([, value]) => value.type, sql: ([, value]) => value },

@@ -60,7 +60,7 @@ export function collated({ sql, type, column }: Piece): string {
   if (column) return sql;
   if (ignoresCase(type)) return `${sql} COLLATE NOCASE`;
   // SQLite would go by what an argument of a function is told.
-  return tellsCase(type) && sql.includes(" COLLATE ") ? `${sql} COLLATE BINARY` : sql;
+  return tellsCase(type) ? `${sql} COLLATE BINARY` : sql;
 }
 
 /** The piece as something that SQLite sorts in the server's order. */
@@ -185,10 +185,10 @@ export function comparison(t: Translation, operator: string, left: Piece, right:
 }
 
 /** A column and one of another type, so that the first is found by its key and nothing equal is lost. */
-function roughForm(column: Piece, { column: isColumn, sql, type }: Piece): string[][] {
+function roughForm(column: Piece, { column: isColumn, effects, sql, type }: Piece): string[][] {
   const own = column.type;
   // COLLATE can stand behind anything, and what has to be worked out must not be so twice.
-  const isPlain = isColumn && !/\w\(|SELECT/.test(sql);
+  const isPlain = isColumn && !effects?.isSlow;
   if (!isBare(column) || !isPlain || !own || !type) return [];
   if (ignoresCase(own) && tellsCase(type)) return [[column.sql, `${sql} COLLATE NOCASE`]];
   // In the file it has no type, and SQLite would bring it to that of the other.

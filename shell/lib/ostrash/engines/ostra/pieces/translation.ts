@@ -13,9 +13,37 @@ import type {
 } from "../types/definitions";
 import type { ObjectName } from "../types/names";
 
+/** What SQL does besides answering a value, and what that takes. Each function and statement says it of itself. */
+export interface Effects {
+  /** It makes a difference how often it is worked out: the next answer is another, or it leaves something behind. */
+  isForOnce?: boolean;
+  /** Leaves something in a user's variable. */
+  setsVariable?: boolean;
+  /** Calls one of the server's functions or runs a query, and so takes longer than other SQL. */
+  isSlow?: boolean;
+  /** The tables that it reads, as SQLite calls them. */
+  reads?: string[];
+  /** The last of the places where it keeps values for itself. */
+  lastKept?: number;
+}
+
+const slow: Effects = { isSlow: true };
+
+function both(one?: Effects, other?: Effects): Effects | undefined {
+  if (!one || !other || one === other) return one ?? other;
+  return {
+    isForOnce: one.isForOnce || other.isForOnce,
+    setsVariable: one.setsVariable || other.setsVariable,
+    isSlow: one.isSlow || other.isSlow,
+    reads: [...new Set([...(one.reads ?? []), ...(other.reads ?? [])])],
+    lastKept: Math.max(one.lastKept ?? 0, other.lastKept ?? 0),
+  };
+}
+
 /** A piece of SQLite's SQL with what is known about its value. */
 export interface Piece {
   sql: string;
+  effects?: Effects;
   /** Absent when only NULL is known. */
   type?: ColumnType;
   /** The value itself, when it is known before the statement runs. */
@@ -155,6 +183,8 @@ export class Translation {
   isKept = false;
   /** The number of the statement for which its rights and tables were last looked at. */
   preparedFor?: number;
+  /** What the SQL does that is being made. */
+  effects?: Effects;
   private readonly locals = new Map<string, string>();
   private count = 0;
 
@@ -266,19 +296,25 @@ export class Translation {
 
   /** Calls one of the functions that the server adds to SQLite. */
   call(name: string, ...args: string[]): string {
+    this.note(slow);
     return `${this.around.nativeFunction(name)}(${args.join(", ")})`;
   }
+
+  /** Says what the SQL does that is being made. */
+  note(effects?: Effects): void {
+    this.effects = both(this.effects, effects);
+  }
+
+  /** Makes SQL that tells what it does. Whatever it becomes a part of does the same. */
+  telling<T extends { effects?: Effects }>(make: () => T): T {
+    const before = this.effects;
+    this.effects = undefined;
+    const made = make();
+    const effects = both(this.effects, made.effects);
+    this.effects = both(before, effects);
+    return effects === made.effects ? made : { ...made, effects };
+  }
 }
-
-/** Whether SQL answers something else each time. */
-export const isRandom = (sql: string) => /\bostra_(uuid|uuid_short|rand|random_bytes)\(/.test(sql);
-
-/** Whether SQL leaves something in a user's variable. The server's own begin with "~". */
-export const leavesVariable = (sql: string) => /\bostra_set_variable\('[^~]/.test(sql);
-
-/** Whether it makes a difference how often SQL is worked out. Values that it keeps for itself make none. */
-export const isForOnce = (sql: string) =>
-  isRandom(sql) || /\bostra_set_variable\('(?!~value )/.test(sql);
 
 export function quoteName(name: string): string {
   // SQLite reads no further than a NUL, which the name of a result column can contain.

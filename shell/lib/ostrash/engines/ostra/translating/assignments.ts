@@ -1,12 +1,6 @@
 import { serverError } from "../errors";
 import { shown } from "../pieces/stamps";
-import {
-  leavesVariable,
-  type Piece,
-  quoteName,
-  quoteText,
-  type Translation,
-} from "../pieces/translation";
+import { type Piece, quoteName, quoteText, type Translation } from "../pieces/translation";
 import type { Assignment } from "../reading/syntax";
 import type { ColumnDefinition } from "../types/definitions";
 import { findColumn, type NewValues, type Target } from "./changes";
@@ -27,11 +21,12 @@ export interface Assigned {
   times: Map<string, Piece>;
   /** What is worked out before, each once and in this order. */
   steps?: string[];
+  /** The tables that the values are read of. */
+  reads?: string[];
 }
 
 /** Whether a new value depends on other rows of the table, which can change before its own. */
-export const readsTable = ({ steps = [], values }: Assigned, table: Target) =>
-  [...steps, ...[...values.values()].map(({ sql }) => sql)].some((sql) => sql.includes(table.sql));
+export const readsTable = ({ reads = [] }: Assigned, table: Target) => reads.includes(table.sql);
 
 /** Whether it matters how often and in which order values are worked out. */
 export const areInTurn = (nodes: Assignment[]) => nodes.some(({ value }) => setsVariable(value));
@@ -80,18 +75,23 @@ export function assignments(
   const values = new Map<string, Piece>();
   const isInTurn = areInTurn(nodes);
   const steps: string[] = [];
+  const reads: string[] = [];
   const open = openTable(t, table);
   for (const node of nodes) {
-    const [column, sql] = assigned(t, scope, open, node, true);
-    if (sql === undefined) continue;
+    const [column, piece] = assigned(t, scope, open, node, true);
+    if (!piece) continue;
+    const { effects, sql, type } = piece;
+    reads.push(...(effects?.reads ?? []));
     const name = quoteText(`~set ${steps.length}`);
     if (isInTurn) steps.push(t.call("set_variable", name, sql));
-    const value = { sql: isInTurn ? t.call("variable", name) : `(${sql})`, type: column.type };
+    const value = isInTurn
+      ? { sql: t.call("variable", name), type }
+      : { sql: `(${sql})`, type, effects };
     values.set(column.name, value);
     // Later assignments see the new value.
     scope.changed.set(columnSql(source, column), value);
   }
-  return { ...settingAll(t, source, table, values), steps };
+  return { ...settingAll(t, source, table, values), steps, reads };
 }
 
 /** The table for those who write: columns that a trigger fills may arrive empty. */
@@ -107,7 +107,7 @@ export function assigned(
   { definition }: Target,
   { path, value }: Assignment,
   isOfRow?: boolean,
-): [column: ColumnDefinition, sql?: string] {
+): [column: ColumnDefinition, value?: Piece] {
   const column = findColumn(definition, path.at(-1)!);
   if (column.generated) {
     if (value.kind === "default") return [column];
@@ -115,11 +115,14 @@ export function assigned(
   }
   // Only new rows get a number in place of NULL.
   const target = { ...column, autoIncrement: undefined };
-  const sql =
-    value.kind === "default"
-      ? defaultOf(t, value.path ? findColumn(definition, value.path.at(-1)!) : target, 1, true)
-      : stored(t, { ...expression(t, scope, value), isOfRow }, target, 1);
-  return [column, sql];
+  const { type } = column;
+  if (value.kind === "default") {
+    const source = value.path ? findColumn(definition, value.path.at(-1)!) : target;
+    return [column, { sql: defaultOf(t, source, 1, true), type }];
+  }
+  const piece = expression(t, scope, value);
+  const sql = stored(t, { ...piece, isOfRow }, target, 1);
+  return [column, { sql, type, effects: piece.effects }];
 }
 
 /** Adds what ON UPDATE makes of the assigned values. */
@@ -133,7 +136,7 @@ export function settingAll(
     ([name, { sql }]) => `${columnSql(source, { name })} COLLATE BINARY IS NOT ${sql}`,
   );
   // Asking whether a value differs works it out once more.
-  const isKnown = differences.length > 0 && !differences.some(leavesVariable);
+  const isKnown = values.size > 0 && ![...values.values()].some((one) => one.effects?.setsVariable);
   const changed = isKnown ? `(${differences.join(" OR ")})` : "true";
   const times = new Map(
     table.definition.columns

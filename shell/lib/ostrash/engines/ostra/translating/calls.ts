@@ -124,7 +124,8 @@ function callStored(
 
 /** The value as a parameter or a result of the type, which refuses what does not fit. */
 function passed(t: Translation, piece: Piece, { name, type }: { name: string; type: ColumnType }) {
-  return { sql: fitted(t, piece, { name, type, nullable: true, comment: "" }, 1), type };
+  const sql = fitted(t, piece, { name, type, nullable: true, comment: "" }, 1);
+  return { sql, type, effects: piece.effects };
 }
 
 function callKnown(
@@ -146,6 +147,7 @@ function callKnown(
     return expression(t, scope, node);
   });
   const args = pieces.map((piece, index) => forms[kindOf(known.takes, index)](t, piece));
+  if (known.varies) t.note({ isForOnce: true });
   const result = typeof known.type === "function" ? known.type(pieces, t) : known.type;
   const isText = result !== undefined && isTextual(result);
   const sql = known.sql ? known.sql(args, t, pieces) : t.call(name.toLowerCase(), ...args);

@@ -301,6 +301,9 @@ it("reads other rows of the table as they were before the first has changed", ()
     client.run("SET @i = 0");
     client.run(other("COUNT(*)", ") + (@i := @i + 1) ORDER BY id DESC"));
     expect(client.rows("SELECT b FROM numbered").flat()).toEqual([10, 14, 19]);
+    const above = "b + (SELECT SUM(b) FROM q WHERE q.id < numbered.id)";
+    client.run(`WITH q AS (SELECT * FROM numbered) UPDATE numbered SET b = ${above} WHERE id > 1`);
+    expect(client.rows("SELECT b FROM numbered").flat()).toEqual([10, 24, 43]);
     client.run("DROP TABLE numbered");
   }
 });

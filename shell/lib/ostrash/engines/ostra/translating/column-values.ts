@@ -87,8 +87,8 @@ export function fitted(
 }
 
 /** Whether SQL is worked out several times in less time than it takes to call a function. */
-const isCheap = ({ isOfRow, sql }: Piece) =>
-  isOfRow && sql.length < 200 && !/ostra_|SELECT|random/i.test(sql);
+const isCheap = ({ effects, isOfRow, sql }: Piece) =>
+  isOfRow && sql.length < 200 && !effects?.isSlow;
 
 /** A value in the form of a type, and whether it has it already, where SQLite can tell without a function. */
 export function plainly({ sql, type, fraction }: Piece, wanted: ColumnType) {

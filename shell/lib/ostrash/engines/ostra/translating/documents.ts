@@ -31,7 +31,7 @@ export function translateDocuments(
     const items = [...node.items, { expression: key, alias: keyColumn }];
     return translateQuery(t, { ...node, items });
   };
-  const { columns, sql } = t.inside(
+  const { columns, effects, sql } = t.inside(
     schema,
     query.text,
     translate,
@@ -42,6 +42,7 @@ export function translateDocuments(
   const items = [t.call("tag_document", names[0]), ...names.slice(1)];
   return {
     sql: `WITH "~d"(${names.join(", ")}) AS (${sql}) SELECT ${items.join(", ")} FROM "~d"`,
+    effects,
     columns: [
       { ...document, documentKey: field?.key },
       ...keys.map((column) => ({ ...column, invisible: true })),

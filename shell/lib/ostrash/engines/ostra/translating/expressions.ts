@@ -17,14 +17,7 @@ import {
   unified,
 } from "../pieces/comparisons";
 import { isStamp, readable, shown } from "../pieces/stamps";
-import {
-  isForOnce,
-  type Piece,
-  quoteText,
-  type Translation,
-  types,
-  writeValue,
-} from "../pieces/translation";
+import { type Piece, quoteText, type Translation, types, writeValue } from "../pieces/translation";
 import { commonType, numberType, typeOfValue } from "../pieces/value-types";
 import type { Expression, FunctionCall } from "../reading/syntax";
 import { encodingOf } from "../types/character-sets";
@@ -54,7 +47,7 @@ export function expression(t: Translation, scope: Scope, node: Expression): Piec
     scope: Scope,
     node: Expression,
   ) => Piece;
-  return translate(t, scope, node);
+  return t.telling(() => translate(t, scope, node));
 }
 
 /** The expression as a condition, with the truth that the server gives to texts. */
@@ -119,6 +112,7 @@ const translators: { [K in Kind]: (t: Translation, scope: Scope, node: Node<K>) 
   assign(t, scope, { name, value }) {
     const piece = expression(t, scope, value);
     if (piece.type) t.assigned.set(name, piece.type);
+    t.note({ isForOnce: true, setsVariable: true });
     const { type } = piece;
     const digits =
       type && familyOf(type) === "decimal" ? [type.length ?? 10, type.scale ?? 0].map(String) : [];
@@ -199,7 +193,7 @@ const translators: { [K in Kind]: (t: Translation, scope: Scope, node: Node<K>) 
     const [[first], [again]] = repeated(t, [value], [least, most]);
     const above = comparable(t, first, least, true).join(" >= ");
     const below = comparable(t, again, most, true).join(" <= ");
-    return { sql: `(${word}${inTurn(`(${above} AND ${below})`)})`, type: types.flag };
+    return { sql: `(${word}${inTurn(t, `(${above} AND ${below})`)})`, type: types.flag };
   },
 
   in(t, scope, { operand, list, not }) {
@@ -222,7 +216,7 @@ const translators: { [K in Kind]: (t: Translation, scope: Scope, node: Node<K>) 
       const all = operand.kind === "row" ? `VALUES ${values}` : values;
       return { sql: `(${value} ${word} (${all}))`, type: types.flag };
     }
-    return { sql: `(${not ? "NOT " : ""}${inTurn(joined(tests, "OR"))})`, type: types.flag };
+    return { sql: `(${not ? "NOT " : ""}${inTurn(t, joined(tests, "OR"))})`, type: types.flag };
   },
 
   like(t, scope, { operand, pattern, escape: mark, not }) {
@@ -432,14 +426,13 @@ const longestRepeated = 300;
  * out once: written twice at every level, nested expressions would have no end.
  */
 export function repeated(t: Translation, value: Piece[], others: Piece[]): [Piece[], Piece[]] {
-  const isKept = ({ constant, sql }: Piece) =>
-    constant === undefined && (isForOnce(sql) || (sql.length > longestRepeated && !t.lasting));
+  const isKept = ({ constant, effects, sql }: Piece) =>
+    constant === undefined && (effects?.isForOnce || (sql.length > longestRepeated && !t.lasting));
   if (!value.some(isKept)) return [value, value];
   // What is worked out meanwhile must not take the same place.
-  const taken = [...value, ...others].flatMap(({ sql }) =>
-    [...sql.matchAll(/'~value (\d+)'/g)].map(([, place]) => Number(place)),
-  );
-  const free = 1 + taken.reduce((one, other) => Math.max(one, other), 0);
+  const all = [...value, ...others];
+  const free = 1 + all.reduce((last, { effects }) => Math.max(last, effects?.lastKept ?? 0), 0);
+  t.note({ lastKept: free + value.length - 1 });
   const written = (write: (name: string, sql: string) => string) =>
     value.map((piece, index): Piece => {
       if (!isKept(piece)) return piece;
@@ -453,7 +446,7 @@ export function repeated(t: Translation, value: Piece[], others: Piece[]): [Piec
 }
 
 /** A condition whose parts SQLite must not look at by themselves, since one keeps a value for the next. */
-const inTurn = (sql: string) => (sql.includes("'~value ") ? `+${sql}` : sql);
+const inTurn = ({ effects }: Translation, sql: string) => (effects?.lastKept ? `+${sql}` : sql);
 
 /** SQLite takes no more than a thousand conditions one within the other, so they are joined by halves. */
 function joined(conditions: string[], operator: "AND" | "OR"): string {

@@ -126,6 +126,24 @@ it("stands its ground against names that look like SQL", () => {
   expect(client.rows('SELECT `select`, `x"y` FROM `a"b``c\'; --`')).toEqual([[1, 2]]);
 });
 
+it.each([
+  ["SELECT 'ostra_rand()', `ostra_rand()` FROM odd GROUP BY 1, 2, RAND()", "ostra_rand()", 5],
+  [
+    "SELECT t, o FROM (SELECT 'ostra_rand()' t, `ostra_rand()` o, RAND() r FROM odd HAVING r < 2) x",
+    "ostra_rand()",
+    5,
+  ],
+  [`SELECT '"p".', @n := a.id FROM odd a JOIN odd p USING (id) ORDER BY a.id`, '"p".', 1],
+])("takes no name or text for the SQL that it looks like: %s", (sql, ...row) => {
+  client.run("CREATE TEMPORARY TABLE IF NOT EXISTS odd (id INT PRIMARY KEY, `ostra_rand()` INT)");
+  client.run("REPLACE INTO odd VALUES (1, 5)");
+  expect(client.rows(sql)).toEqual([row]);
+});
+
+it("asks a function once whose next answer would be another", () => {
+  expect(client.rows("SELECT GET_LOCK('a', 0), NULLIF(RELEASE_LOCK('a'), 0)")).toEqual([[1, 1]]);
+});
+
 it("joins more parts than SQLite takes, in the order in which they stand", () => {
   const many = (count: number, operator: string) =>
     Array(count).fill("SELECT 'a' c").join(operator);

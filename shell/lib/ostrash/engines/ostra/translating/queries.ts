@@ -9,7 +9,7 @@ import {
 } from "../pieces/comparisons";
 import { stampReader } from "../pieces/stamps";
 import {
-  isForOnce,
+  type Effects,
   type Piece,
   quoteName,
   type Translation,
@@ -46,6 +46,7 @@ import { type CommonTable, maybeNull, type OutputColumn, Scope, type Source } fr
 export interface TranslatedQuery {
   sql: string;
   columns: OutputColumn[];
+  effects?: Effects;
   /** Worked out only for a query around this one. */
   keys?: () => Keys;
   /** The query with its values in the form of other types, where it can stand bare in a union. */
@@ -55,10 +56,13 @@ export interface TranslatedQuery {
 /** Turns a query into SQLite's SQL and tells the columns that it answers. */
 export function translateQuery(t: Translation, query: Query, outer?: Scope): TranslatedQuery {
   const scope = new Scope(outer);
-  if (!query.with) return translateBody(t, query, scope);
-  const common = translateWith(t, query, scope);
-  const { sql, columns, keys } = translateBody(t, query, scope);
-  return { sql: common + sql, columns, keys };
+  return t.telling(() => {
+    t.note({ isSlow: true });
+    if (!query.with) return translateBody(t, query, scope);
+    const common = translateWith(t, query, scope);
+    const { sql, columns, keys } = translateBody(t, query, scope);
+    return { sql: common + sql, columns, keys };
+  });
 }
 
 function translateBody(t: Translation, query: Query, scope: Scope): TranslatedQuery {
@@ -79,7 +83,7 @@ export function translateWith(
 ): string {
   const parts = common!.tables.map(({ name, columns: names, query }) => {
     const sql = quoteName(name);
-    const register = ({ columns, keys }: Omit<TranslatedQuery, "sql">): CommonTable => {
+    const register = ({ columns, effects, keys }: Omit<TranslatedQuery, "sql">): CommonTable => {
       const named = columns.map((column, index) => ({
         ...column,
         name: names[index] ?? column.name,
@@ -87,7 +91,7 @@ export function translateWith(
       const renamedKeys = keys?.().map((key) =>
         key.map((one) => named[columns.findIndex((column) => sameName(column.name, one))].name),
       );
-      const table = { sql, columns: named, keys: renamedKeys };
+      const table = { sql, columns: named, keys: renamedKeys, reads: effects?.reads };
       scope.commonTables.set(name.toLowerCase(), table);
       return table;
     };
@@ -106,7 +110,7 @@ export function translateWith(
     const twice = twiceIn(columns);
     if (twice !== undefined) throw serverError("duplicateColumn", twice);
     const list = columns.map((column) => quoteName(column.name)).join(", ");
-    const once = isForOnce(translated.sql) ? "MATERIALIZED " : "";
+    const once = translated.effects?.isForOnce ? "MATERIALIZED " : "";
     return `${sql}(${list}) AS ${once}(${translated.sql})`;
   });
   return `WITH ${common!.recursive ? "RECURSIVE " : ""}${parts.join(", ")} `;
@@ -187,8 +191,8 @@ function translateSelect(t: Translation, query: Select & QueryTail, scope: Scope
   // SQLite knows HAVING only for groups; without any it filters rows like WHERE.
   const filter = groups ? undefined : having;
   const filtered = items
-    .map(({ piece }) => piece.sql)
-    .filter((sql) => isForOnce(sql) && filter?.includes(sql));
+    .filter(({ piece }) => piece.effects?.isForOnce && mentions(filter ?? "", piece.sql))
+    .map(({ piece }) => piece.sql);
   const filters = [where, filtered.length > 0 ? undefined : filter].filter(
     (one) => one !== undefined,
   );
@@ -208,9 +212,10 @@ function translateSelect(t: Translation, query: Select & QueryTail, scope: Scope
     return { sql: `SELECT ${list} FROM ${rows}`, columns, keys };
   }
   // SQLite would work these out once for the groups or for HAVING, and again for what is shown.
-  const once = [...(groupPieces ?? []).map(({ sql }) => sql).filter(isForOnce), ...filtered];
+  const grouped = (groupPieces ?? []).filter(({ effects }) => effects?.isForOnce);
+  const once = [...grouped.map(({ sql }) => sql), ...filtered];
   const named = (sql: string) =>
-    once.reduce((text, one, index) => text.replaceAll(one, `"~group${index}"`), sql);
+    once.reduce((text, one, index) => renamedIn(text, one, `"~group${index}"`), sql);
   const end = named(
     (filtered.length > 0 ? ` WHERE ${filter}` : "") +
       (group ? ` GROUP BY ${group.join(", ")}` : "") +
@@ -246,25 +251,35 @@ function sortedFirst(
   items: Item[],
   rest: string,
 ): string {
+  let isPlain = !query.group && !query.distinct && !query.having && query.windows.length === 0;
   const order = translateOrder(t, scope, query.order, (node) => {
-    const item = ownItem(node, items);
-    return item && sortable(t, item.piece);
+    const piece = ownItem(node, items)?.piece ?? expression(t, scope, node);
+    isPlain &&= !piece.effects?.setsVariable;
+    return notPlace(sortable(t, piece));
   });
-  const isPlain = !query.group && !query.distinct && !query.having && query.windows.length === 0;
   const what = "variables set by the select list of such a sorted query";
-  if (!isPlain || order.includes("set_variable")) throw serverError("notSupported", what);
+  if (!isPlain) throw serverError("notSupported", what);
   const shown = items.map(({ piece }) => piece.sql).join();
   return rowsFirst(scope, shown, what, rest + order + translateLimit(t, scope, query.limit));
 }
 
 /** Finds rows before anything else is made of them. The one table that is still named there stays. */
 function rowsFirst(scope: Scope, shown: string, what: string, rest: string, more: string[] = []) {
-  const [source, ...others] = scope.sources.filter(({ sql }) => shown.includes(`${sql}.`));
+  const [source, ...others] = scope.sources.filter(({ sql }) => mentions(shown, `${sql}.`));
   if (others.length > 0) throw serverError("notSupported", what);
   const name = source?.sql ?? '"~rows"';
   const columns = [source ? `${name}.*` : "1", ...more].join(", ");
   return `(${materialized(`SELECT ${columns}${rest}`)}) AS ${name}`;
 }
+
+/** SQL with another name for a part of it, but not for what looks like that within a text or a name. */
+function renamedIn(sql: string, part: string, name: string): string {
+  const itself = part.replace(/[\\^$.*+?()[\]{}|]/g, "\\$&");
+  const all = new RegExp(`${itself}|'[^']*'|"(?:[^"]|"")*"`, "g");
+  return sql.replace(all, (found) => (found === part ? name : found));
+}
+
+const mentions = (sql: string, part: string) => renamedIn(sql, part, "") !== sql;
 
 /** HAVING looks for a name in the select list, unless a column of that name makes the groups. */
 function itemsBeforeColumns({ group = [], items }: Select, names: string[]): Set<string> {
@@ -557,13 +572,13 @@ export function translateSource(t: Translation, source: TableSource, scope: Scop
     case "table":
       return translateTable(t, source, scope);
     case "derived": {
-      const { sql, columns, keys } = translateQuery(t, source.query, scope.beside());
+      const { columns, keys, ...rows } = translateQuery(t, source.query, scope.beside());
       if (source.columns.length > 0 && source.columns.length !== columns.length) {
         throw serverError("viewColumns");
       }
       return addDerived(
         scope,
-        sql,
+        rows,
         renamed(columns, source.columns),
         { name: source.alias, keys: source.columns.length > 0 ? undefined : keys?.() },
         source.columns.length > 0,
@@ -590,7 +605,7 @@ function twiceIn(columns: OutputColumn[]): string | undefined {
 
 function addDerived(
   scope: Scope,
-  sql: string,
+  { effects, sql }: Pick<TranslatedQuery, "effects" | "sql">,
   columns: OutputColumn[],
   name: Pick<Source, "name" | "schema" | "keys" | "part" | "read">,
   renames: boolean,
@@ -603,7 +618,7 @@ function addDerived(
     : columns;
   const { sql: alias } = scope.add({ ...name, columns: own });
   // SQLite would work these out again for each mention of their column, and not at all without any.
-  const rows = isForOnce(sql) ? materialized(sql) : sql;
+  const rows = effects?.isForOnce ? materialized(sql) : sql;
   if (!renames && !twice) return `(${rows}) AS ${alias}`;
   const list = own.map((column) => quoteName(column.origin ?? column.name)).join(", ");
   return `(WITH "~t"(${list}) AS (${rows}) SELECT * FROM "~t") AS ${alias}`;
@@ -616,7 +631,8 @@ function translateTable(
 ): string {
   const common = source.schema ? undefined : scope.commonTable(source.name);
   if (common) {
-    const { columns, keys } = common;
+    const { columns, keys, reads } = common;
+    t.note({ reads });
     const added = scope.add({ name: source.alias ?? source.name, columns, keys });
     return `${common.sql} AS ${added.sql}`;
   }
@@ -632,6 +648,7 @@ function translateTable(
     const columns = tableColumns(definition, isSystem ? undefined : t);
     const { sql } = scope.add({ ...name, columns, keys, read, part });
     t.named.set(sql.slice(1, -1), table);
+    t.note({ reads: [table.sql] });
     return `${table.sql} AS ${sql}`;
   }
   const { definition } = table;
@@ -639,7 +656,7 @@ function translateTable(
   const view = translate(t, definition, definition.schema ?? table.schema);
   return addDerived(
     scope,
-    view.sql,
+    view,
     renamed(view.columns, definition.columns),
     { ...name, keys: definition.columns.length > 0 ? undefined : view.keys?.(), read, part },
     definition.columns.length > 0,

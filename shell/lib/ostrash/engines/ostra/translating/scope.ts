@@ -45,6 +45,8 @@ export interface CommonTable {
   sql: string;
   keys?: Keys;
   columns: OutputColumn[];
+  /** The tables behind it, as SQLite calls them. */
+  reads?: string[];
 }
 
 /** The names that can be seen from one place of a statement. */

@@ -163,8 +163,8 @@ function updateJoined(
     const open = openTable(t, table);
     const values = new Map<string, Piece>();
     for (const one of nodes) {
-      const [{ name, type }, sql] = assigned(t, scope, open, one);
-      if (sql !== undefined) values.set(name, { sql, type });
+      const [{ name }, value] = assigned(t, scope, open, one);
+      if (value) values.set(name, value);
     }
     return updateKept(t, update, table, owner, values, common, from + and(where), place);
   });
