@@ -70,7 +70,7 @@ export function openDatabaseFile(file: string, options?: Database.Options): Data
 export function checkLog(file: string): void {
   const name = nameInLog(file);
   if (name === undefined || /-mj[\dA-F]{9}$/.test(name)) return;
-  throw new Error(`The log beside it would delete "${name}".`);
+  throw new Error(`The log "${file}-journal" would delete "${name}".`);
 }
 
 function nameInLog(file: string): string | undefined {
