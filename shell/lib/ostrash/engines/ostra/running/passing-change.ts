@@ -85,17 +85,18 @@ export class PassingChange {
     this.used = [...t.tables.values()].map((touched) => touched.table);
     const values = columns.map(({ name, type }) => shown(t, quoteName(name), type));
     this.reading = `SELECT ${values.join(", ")} FROM ${table.sql} WHERE ${id} = $row`;
-    this.adding = { table, candidates, sql: adding ?? "" };
-    this.removing = { table, sql: `DELETE FROM ${table.sql} WHERE ${id} = $row` };
+    this.adding = { table, event: "INSERT", candidates, sql: adding ?? "" };
+    this.removing = { table, event: "DELETE", sql: `DELETE FROM ${table.sql} WHERE ${id} = $row` };
     this.readTriggers();
   }
 
   private readTriggers(): void {
-    const { event, replace, update } = this.passing;
-    const { definition, schema } = this.change.table;
+    const { replace, update } = this.passing;
+    const { event, table } = this.change;
+    const { definition, schema } = table;
     const events = [event, ...(update ? ["UPDATE" as const] : [])];
     if (replace) events.push("DELETE");
-    const triggers = triggersOf(this.t, this.change.table, ...events);
+    const triggers = triggersOf(this.t, table, ...events);
     if (triggers.length === 0) return;
     const locals = new Map<string, Local>();
     for (const { column, fresh, old } of this.fields) {
@@ -114,7 +115,7 @@ export class PassingChange {
 
   /** Answers how many rows were changed. */
   run(): number {
-    const { event } = this.passing;
+    const { event } = this.change;
     for (const row of this.session.connection.rows(this.change.sql, this.t.bindings)) {
       if (event === "INSERT") this.add(row);
       else if (event === "UPDATE") this.update(row[0]);
@@ -195,6 +196,8 @@ export class PassingChange {
       const sets = names.map((name, index) => `${quoteName(name)} = ${values[index]}`).join(", ");
       storing = {
         table,
+        event: "UPDATE",
+        sets: names,
         sql: `UPDATE ${table.sql} SET ${sets} WHERE ${this.passing.id} = $row`,
         candidates: { columns: names, sql: `SELECT ${values.join(", ")}` },
       };

@@ -173,16 +173,14 @@ export function brokenKeyOf(connection: Connection, refused: Refused): BrokenKey
 }
 
 /** The foreign keys that a change can break: those of its table, and others' that refer to it. */
-function keysAsked(connection: Connection, { sql, table }: TranslatedChange) {
+function keysAsked(connection: Connection, { event, sets = [], table }: TranslatedChange) {
   const { definition, schema } = table;
-  const [, kind] = /^(?:WITH .*?)?\b(DELETE|INSERT|UPDATE) /s.exec(sql) ?? [];
-  const isSet = (name: string) =>
-    sql.includes(` ${quoteName(findNamed(definition.columns, name)?.name ?? name)} = `);
+  const isSet = (name: string) => sets.some((one) => sameName(one, name));
   const own = definition.foreignKeys
-    .filter(({ columns }) => kind === "INSERT" || (kind === "UPDATE" && columns.some(isSet)))
+    .filter(({ columns }) => event === "INSERT" || columns.some(isSet))
     .map((key): KeyOfTable => ({ key, child: definition }));
   const refuses = ({ onDelete, onUpdate, referencedColumns }: ForeignKey) =>
-    kind === "DELETE"
+    event === "DELETE"
       ? /RESTRICT|NO ACTION/.test(onDelete)
       : /RESTRICT|NO ACTION/.test(onUpdate) && referencedColumns.some(isSet);
   const others = connection.schemas

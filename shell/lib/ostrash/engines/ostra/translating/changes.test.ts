@@ -434,6 +434,8 @@ it("checks foreign keys and follows their rules", () => {
   client.run("INSERT INTO w VALUES (1)");
   expect(client.error("UPDATE v SET id = 2 WHERE t_id = 50")).toMatch(/^1451/);
   expect(client.error("UPDATE v SET t_id = 99")).toMatch(/^1452/);
+  const text = "WITH x AS (SELECT 'DELETE ' d)";
+  expect(client.error(`${text} UPDATE v SET t_id = (SELECT LENGTH(d) FROM x)`)).toMatch(/^1452/);
   client.run("DROP TABLE w, v");
   client.run("SET foreign_key_checks = 0");
   client.run("DELETE FROM t WHERE id = 50");

@@ -10,6 +10,9 @@ import type { Scope, Source } from "./scope";
 /** A change in SQLite's SQL. */
 export interface TranslatedChange {
   table: Target;
+  event: "INSERT" | "UPDATE" | "DELETE";
+  /** The columns that it changes in rows that are there. */
+  sets?: string[];
   sql: string;
   /** SQLite gives the new rows their numbers, one after the other. */
   isCounted?: boolean;
@@ -38,7 +41,6 @@ export interface KeptRows {
 
 /** Rows that pass triggers, or make room for others, one at a time. */
 export interface PassingRows {
-  event: "INSERT" | "UPDATE" | "DELETE";
   /** The name of the row's number in SQLite. */
   id: string;
   ignore: boolean;
@@ -80,7 +82,7 @@ export const boundRows = "(SELECT value FROM json_each($rows))";
 export function targetTable(
   t: Translation,
   name: { schema?: string; name: string },
-  operation: PassingRows["event"],
+  operation: TranslatedChange["event"],
   /** As the statement calls them. */
   columns: string[] = [],
 ): Target {
@@ -176,7 +178,7 @@ export function passingRows(
   update?: NewValues,
 ): TranslatedChange {
   const id = rowNumber(table.definition);
-  return { table, sql: rows, passing: { event, id, ignore, update } };
+  return { table, event, sql: rows, passing: { id, ignore, update } };
 }
 
 /** With LIMIT the rows are chosen first, by their numbers: without an order, the first of the table. */

@@ -35,7 +35,7 @@ export function translateDelete(t: Translation, change: Delete): TranslatedChang
       return passingRows(table, "DELETE", change, rows() + order);
     }
     const deleting = `${common}DELETE FROM ${sql}`;
-    const all = { table, sql: deleting + and(chosen ?? where) };
+    const all = { table, event: "DELETE" as const, sql: deleting + and(chosen ?? where) };
     if (!change.ignore) return all;
     const one = `${deleting} WHERE ${id()} IN ${boundRows}`;
     return { ...all, byRow: { rows: rows(), sql: one, silent: one } };
@@ -62,7 +62,7 @@ export function translateDelete(t: Translation, change: Delete): TranslatedChang
     }
     const one = deleting(boundRows);
     const byRow = change.ignore ? { rows, sql: one, silent: one } : undefined;
-    return { table, sql: deleting(`(${rows})`), keep, byRow };
+    return { table, event: "DELETE", sql: deleting(`(${rows})`), keep, byRow };
   });
   return inOrderOfKeys(changes).reduceRight((next, change) => ({ ...change, next }));
 }

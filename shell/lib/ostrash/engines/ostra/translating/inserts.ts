@@ -71,10 +71,10 @@ export function translateInsert(t: Translation, insert: Insert): TranslatedChang
     const meeting = update || replace ? meetingRow(t, table) : "";
     return {
       table: found,
+      event: "INSERT",
       sql: rows,
       candidates: { columns: names, sql: `SELECT ${given.join(", ")}` },
       passing: {
-        event: "INSERT",
         id: rowNumber(definition),
         ignore,
         replace,
@@ -92,6 +92,8 @@ export function translateInsert(t: Translation, insert: Insert): TranslatedChang
   const chosen = `SELECT ${keep.names} FROM ${keep.table} WHERE rowid IN ${boundRows}`;
   return {
     table,
+    event: "INSERT",
+    sets: insert.onDuplicate && columnsOf(insert.onDuplicate),
     isCounted,
     sql: inserting(rows),
     candidates: candidatesOf(rows),

@@ -88,7 +88,13 @@ export function translateUpdate(t: Translation, update: Update): TranslatedChang
     columns,
     sql: `${common}SELECT ${values.join(", ")} FROM ${sql}${filter}`,
   });
-  const change = { table, sql: updating(filter), candidates: candidatesOf(filter) };
+  const change = {
+    table,
+    event: "UPDATE" as const,
+    sets: columnsOf(update.assignments),
+    sql: updating(filter),
+    candidates: candidatesOf(filter),
+  };
   const collisions =
     update.ignore || update.order
       ? collisionsOf(table, source, assigned, `${sql}${and(chosen ?? where, "true")}`, common)
@@ -213,7 +219,14 @@ function updateKept(
       `SELECT ${columns.map((column) => all.values.get(column.name)?.sql ?? columnSql(source, column)).join(", ")} ` +
       `FROM ${both}${and(isSame, more)}`,
   });
-  const change = { table, sql: updating(), keep, candidates: candidates() };
+  const change = {
+    table,
+    event: "UPDATE" as const,
+    sets: [...found.keys()],
+    sql: updating(),
+    keep,
+    candidates: candidates(),
+  };
   const collisions =
     update.ignore || update.order ? collisionsOf(table, source, all, `${both}${and(isSame)}`) : {};
   if (!update.ignore && !collisions.isInTurn && !collisions.meets) return change;

@@ -255,7 +255,7 @@ function rebuild(
   const rows = `SELECT ${values.join(", ")} FROM ${old.sql}`;
   const candidates = { columns: columns.map((column) => column.name), sql: rows };
   const sql = `INSERT INTO ${table.sql} (${names}) ${rows}`;
-  session.connection.change({ table, sql, candidates }, t.bindings);
+  session.connection.change({ table, event: "INSERT", sql, candidates }, t.bindings);
   database.exec(
     `DROP TABLE ${old.sql}; ALTER TABLE ${alias}."~new" RENAME TO ${quoteName(definition.name)}`,
   );

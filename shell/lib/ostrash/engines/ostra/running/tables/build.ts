@@ -36,9 +36,9 @@ export function buildKeys(
     for (const sql of keyTexts(t, { ...definition, keys: [key] }, alias)) {
       // Its rows are there already: two of them can be alike, but none is new.
       const none = `(SELECT * FROM ${table} WHERE false)`;
-      const change = { table: { kind: "table" as const, schema, definition, sql: none }, sql };
+      const target = { kind: "table" as const, schema, definition, sql: none };
       const candidates = list ? { columns, sql: `SELECT ${list} FROM ${table}` } : undefined;
-      session.connection.change({ ...change, candidates }, {});
+      session.connection.change({ table: target, event: "UPDATE", sql, candidates }, {});
     }
   }
 }
