@@ -203,9 +203,12 @@ it("shows a text in one line while it is typed, beside the headers of its column
 it("takes a text whole that becomes larger than the grid while it is typed", async () => {
   const place = document.querySelector<HTMLElement>(".resultHost")!.parentElement!;
   Object.assign(place.style, { width: "300px", height: "130px" });
-  const text = "some more words ".repeat(20);
-  await type("row 2", `${text}{Enter}`);
-  await expect.poll(() => set.rows[1][1]).toBe(text);
+  const words = "some more words ";
+  await type("row 2", words);
+  // Key by key, all of it would take a busy machine ten seconds.
+  document.execCommand("insertText", false, words.repeat(18));
+  await userEvent.keyboard(`${words}{Enter}`);
+  await expect.poll(() => set.rows[1][1]).toBe(words.repeat(20));
 });
 
 it("opens a text of many lines in a dialog", async () => {
