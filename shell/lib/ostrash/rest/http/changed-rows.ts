@@ -2,7 +2,7 @@ import { quoted } from "../../../../../protocol/quoted-names";
 import { changeRows } from "../../sessions/query-rows";
 import type { WorkingSession } from "../../sessions/working-session";
 import { checkOne } from "./document-rows";
-import { bound, join, withValues } from "./filter";
+import { bound, join, ownRows, withValues } from "./filter";
 import type { MappedTable, Values } from "./mapping";
 import { RowBatch } from "./row-batch";
 
@@ -38,10 +38,11 @@ export class ChangedRows extends RowBatch<ChangedRow> {
         values: places.flatMap(({ values }, index) => [...keys[index].values, ...values]),
       };
     });
-    const wanted = join("OR", keys);
+    // The same key can name rows of other users, too.
+    const wanted = join("AND", [join("OR", keys), ownRows(this.table, "t")]);
     const count = await changeRows(
       this.session,
-      `UPDATE ${quoted(schema, table)} SET ${assignments.map(({ sql }) => sql)} WHERE ${wanted.sql}`,
+      `UPDATE ${quoted(schema, table)} t SET ${assignments.map(({ sql }) => sql)} WHERE ${wanted.sql}`,
       [...assignments, wanted].flatMap(({ values }) => values),
     );
     if (count > rows.length) checkOne(this.table, count);

@@ -3,7 +3,7 @@ import { quoted } from "../../../../../protocol/quoted-names";
 import { type QueriedRow, queryRows } from "../../sessions/query-rows";
 import type { WorkingSession } from "../../sessions/working-session";
 import { keyValues, nestedIn } from "./document-fields";
-import { join, withValues } from "./filter";
+import { join, ownRows, withValues } from "./filter";
 import { keyColumns, type MappedReference, type MappedTable, type Values } from "./mapping";
 import { type Document, keyRows, keysPerQuery, readDocuments } from "./read-documents";
 import { Refusal } from "./refusal";
@@ -49,10 +49,10 @@ export class DocumentRows {
     key: Values,
   ): Promise<Values | undefined> {
     if (Object.keys(key).length === 0) return undefined;
-    const { sql, values } = withValues(key);
+    const { sql, values } = join("AND", [withValues(key, "t."), ownRows(table, "t")]);
     const rows = await keyRows(
       this.session,
-      `SELECT ${keys.map(({ from }) => quoted(from))} FROM ${quoted(table.schema, table.table)} WHERE ${sql}`,
+      `SELECT ${keys.map(({ from }) => quoted(from))} FROM ${quoted(table.schema, table.table)} t WHERE ${sql}`,
       values,
     );
     checkOne(table, rows.length);

@@ -913,6 +913,25 @@ it("shows each user his own rows, in nested tables too", async () => {
   expect(await find({ wishes: { wishes_name: { $like: "s%" } } })).toBe("[]");
 });
 
+it("changes of rows with the same key those of the user who asks", async () => {
+  await root.execute(`CREATE TABLE choices (owner BINARY(16), name VARCHAR(9), size DECIMAL(4,1),
+    PRIMARY KEY (owner, name))`);
+  await root.execute("INSERT INTO choices VALUES (REPEAT('x', 16), 'font', 2)");
+  await root.execute(`CREATE REST VIEW /choices ON SERVICE /api SCHEMA /shop AS shop.choices ${all}
+    { name: name @KEY, size: size, owner: owner @ROWOWNERSHIP }`);
+  const schema = await signedIn();
+  const view = { identifierKeys: ["name"] };
+  const data = { name: "font", size: 1 };
+  await new sdk.KaloBaseObjectCreate(schema, "/choices", { data }, view).fetch();
+  // The first one is stored as 1, which changes nothing of the user's own row.
+  for (const size of [1.04, 3]) {
+    const change = { data: { name: "font", size } };
+    await new sdk.KaloBaseObjectUpdate(schema, "/choices", change, view).fetch();
+    const stored = await root.rows("SELECT size FROM choices ORDER BY owner = REPEAT('x', 16)");
+    expect(stored.map(Number)).toEqual([Math.round(size), 2]);
+  }
+});
+
 it("lets the procedure of an object decide about each request", async () => {
   await root.execute("CREATE TABLE shop.guarded (id INT PRIMARY KEY)");
   await root.execute(
