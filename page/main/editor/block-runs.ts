@@ -78,7 +78,7 @@ export async function runBlock(host: RunHost, options: EditorExecutionOptions): 
   const isShown = component.getModel() === model && index >= 0;
   // Who comes back later goes on behind it then.
   if (!isShown) return;
-  const next = divideTyped(host, block);
+  const next = divideTyped(host, block, true);
   left.delete(block);
   if (next) return;
   const hasStayed = before?.equals(component.getPosition() ?? before);
@@ -98,6 +98,7 @@ const left = new WeakMap<ExecutionContext, { code: string; nextLanguage?: string
 function divideTyped(
   { component, model }: RunHost,
   block: ExecutionContext,
+  hasJustRun = false,
 ): ExecutionContext | undefined {
   const contexts = model.executionContexts!;
   const caret = component.getPosition();
@@ -107,9 +108,12 @@ function divideTyped(
   const { code } = block;
   const typed = code.startsWith(former) ? code.slice(former.length) : "";
   const gap = typed.length - typed.trimStart().length;
-  // Without an end, a statement goes on in its line.
-  const isAnother = /;\s*$/.test(former) || typed.slice(0, gap).includes("\n");
-  if (!isAnother || gap === typed.length) return;
+  // Without an end, a statement goes on in its line, and once it has run in the next ones, too.
+  const isRunning = hasJustRun || block.loadingState !== LoadingState.Idle;
+  const isAnother = /;\s*$/.test(former) || (isRunning && typed.slice(0, gap).includes("\n"));
+  // With a blank the user has begun to go on, though there is nothing to run yet.
+  const hasBegun = gap < typed.length || (hasJustRun && gap > 0);
+  if (!isAnother || !hasBegun) return;
   const end = block.fromLocal({ start: former.length, length: gap });
   if (caret.isBefore(monaco.Range.getStartPosition(end))) return;
   component.executeEdits("advance", [{ range: end, text: "\n", forceMoveMarkers: true }]);

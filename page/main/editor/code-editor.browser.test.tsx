@@ -75,6 +75,7 @@ it.each([
   ["SELECT 1;", " SELECT 2", ["SELECT 1;", "SELECT 2"]],
   ["SELECT 1", "{Enter}SELECT 2", ["SELECT 1", "SELECT 2"]],
   ["SELECT 1", " + 1", ["SELECT 1 + 1"]],
+  ["SELECT 1;", " ", ["SELECT 1;", ""]],
   ["SELECT 1;", " a('{Control>}{Enter}{/Control}'", ["SELECT 1;", "a('')"]],
 ])("runs %j, and what is typed meanwhile (%j) in its own time", async (first, typed, expected) => {
   const state = createNotebook();
