@@ -133,6 +133,7 @@ it.each([
     "ostra_rand()",
     5,
   ],
+  ["SELECT id FROM products WHERE id < 3 ORDER BY 'a(' IS NOT NULL, id DESC LIMIT 1", 2],
   [`SELECT '"p".', @n := a.id FROM odd a JOIN odd p USING (id) ORDER BY a.id`, '"p".', 1],
 ])("takes no name or text for the SQL that it looks like: %s", (sql, ...row) => {
   client.run("CREATE TEMPORARY TABLE IF NOT EXISTS odd (id INT PRIMARY KEY, `ostra_rand()` INT)");

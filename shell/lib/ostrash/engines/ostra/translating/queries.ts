@@ -344,7 +344,7 @@ export function position(item: Expression, count: number): string | undefined {
 }
 
 /** SQLite would take a whole number for the place of a column, also one that comes of `1 IS NULL`. */
-const notPlace = (sql: string) => (/"|\w\(/.test(sql) ? sql : "NULL");
+const notPlace = (sql: string) => (/"|\w\(/.test(sql.replace(/'[^']*'/g, "")) ? sql : "NULL");
 
 /** The piece as something that is the same for equal values, which documents can write differently. */
 const together = (t: Translation, piece: Piece) =>
