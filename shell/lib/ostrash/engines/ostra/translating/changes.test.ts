@@ -697,3 +697,9 @@ it("enforces the keys of temporary tables, also after a rollback", () => {
     "1062: Duplicate entry 'b' for key 'u.name'",
   );
 });
+
+it("warns once of a value that does not fit, though several places need it", () => {
+  const text = (id: number) => `Incorrect integer value: '7x${id}' for column 'n' at row 1`;
+  client.run("UPDATE IGNORE t SET n = CONCAT('7x', id) WHERE id < 3");
+  expect(client.rows("SHOW WARNINGS").map(([, , message]) => message)).toEqual([text(1), text(2)]);
+});

@@ -55,15 +55,16 @@ export function translateUpdate(t: Translation, update: Update): TranslatedChang
   const passes = triggersOf(t, table, "UPDATE").length > 0;
   const isInTurn = areInTurn(update.assignments);
   const id = () => `${source.sql}.${rowNumber(table.definition)}`;
-  const hasPlaces = isInTurn || passes || update.ignore;
+  const hasPlaces = isInTurn || passes || update.ignore || update.limit;
   const order =
     (hasPlaces && !update.order ? ` ORDER BY ${id()}` : translateOrder(t, scope, update.order)) +
     (update.limit ? translateLimit(t, scope, { count: update.limit }) : "");
   const found = () => `SELECT ${id()} AS "~row" FROM ${sql}${and(where)}${order}`;
   scope.clause = "field list";
   const assigned = assignments(t, scope, source, table, update.assignments);
-  // What a value reads of the table itself is meant as it was before the first row changes.
-  if (readsTable(assigned, table)) {
+  // What a value reads of the table itself is meant as it was before the first row changes, and what
+  // IGNORE makes fit brings one warning, however often a row is tried.
+  if (readsTable(assigned, table) || (update.ignore && !passes)) {
     // A limit keeps the rows in their order while variables count them.
     const inOrder = `(${found()}${update.limit ? "" : " LIMIT -1"}) CROSS JOIN ${sql} WHERE ${id()} = "~row"`;
     const from = isInTurn ? inOrder + andSteps(assigned) : `${sql}${and(where)}${order}`;
@@ -82,8 +83,7 @@ export function translateUpdate(t: Translation, update: Update): TranslatedChang
   const values = columns.map(
     (name) => scope.changed.get(`${source.sql}.${quoteName(name)}`)?.sql ?? quoteName(name),
   );
-  const updating = (filter: string, conflict = "") =>
-    `${common}UPDATE ${conflict}${sql} SET ${sets.join(", ")}${filter}`;
+  const updating = (filter: string) => `${common}UPDATE ${sql} SET ${sets.join(", ")}${filter}`;
   const candidatesOf = (filter: string) => ({
     columns,
     sql: `${common}SELECT ${values.join(", ")} FROM ${sql}${filter}`,
@@ -95,11 +95,10 @@ export function translateUpdate(t: Translation, update: Update): TranslatedChang
     sql: updating(filter),
     candidates: candidatesOf(filter),
   };
-  const collisions =
-    update.ignore || update.order
-      ? collisionsOf(table, source, assigned, `${sql}${and(chosen ?? where, "true")}`, common)
-      : {};
-  if (!update.ignore && !isInTurn && !collisions.isInTurn && !collisions.meets) return change;
+  const collisions = update.order
+    ? collisionsOf(table, source, assigned, `${sql}${and(chosen ?? where, "true")}`, common)
+    : {};
+  if (!isInTurn && !collisions.isInTurn && !collisions.meets) return change;
   const isChosen = `${id()} IN ${boundRows}`;
   // They are found already, whatever becomes of the condition meanwhile.
   const chosenFilter = and(isChosen, afterSteps(assigned, changed));
@@ -109,7 +108,6 @@ export function translateUpdate(t: Translation, update: Update): TranslatedChang
       ...(isInTurn ? { isInTurn } : collisions),
       rows: common + found(),
       sql: updating(chosenFilter),
-      silent: update.ignore ? updating(chosenFilter, "OR IGNORE ") : undefined,
       candidates: candidatesOf(and(isChosen)),
     },
   };
