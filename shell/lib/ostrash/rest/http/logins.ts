@@ -30,7 +30,14 @@ interface Login {
   serviceId: string;
   /** Another one ends the login. Accounts of the server have none here. */
   password?: unknown;
+  /** For an account of the server: asks whether its password still holds. */
+  holds?(): Promise<boolean>;
+  /** When that was last asked. */
+  time: number;
 }
+
+/** Nobody tells when a password of the server changes, so that is asked every so often. */
+const askingTime = 60_000;
 
 const accountOf = ({ id }: MetadataRow, name: unknown) => `${id} ${name}`;
 
@@ -55,6 +62,7 @@ export class Logins {
   userOf(token: string | undefined, { apps, row }: ServedService, { users }: Catalog) {
     const login = token === undefined ? undefined : this.tokens.get(token);
     if (login?.serviceId !== row.id) return undefined;
+    if (login.holds && Date.now() - login.time > askingTime) void this.askAgain(token!, login);
     const user = users.find(({ id }) => id === login.userId);
     // The app may have been taken away since, or the password changed.
     const isKnown =
@@ -62,6 +70,11 @@ export class Logins {
       user.stored_key === (login.password ?? null) &&
       apps.some(({ id }) => id === user.auth_app_id);
     return isKnown ? user : undefined;
+  }
+
+  private async askAgain(token: string, login: Login): Promise<void> {
+    login.time = Date.now();
+    if (!(await login.holds!())) this.tokens.delete(token);
   }
 
   /** One step of a login. */
@@ -169,7 +182,8 @@ export class Logins {
     work: WorkSessions,
   ): Promise<{ accessToken: string }> {
     if (typeof username !== "string" || typeof password !== "string") throw refused();
-    if (!(await work.isAccount(username, password))) throw refused();
+    const holds = () => work.isAccount(username, password);
+    if (!(await holds())) throw refused();
     const where = { auth_app_id: app.id, name: username };
     const [known] = await metadata.list("user", where);
     if (known && !known.login_permitted) throw refused();
@@ -182,12 +196,12 @@ export class Logins {
         if (role) await metadata.insert("user_role", { user_id: id, role_id: role });
         return id;
       }));
-    return this.admit({ userId, serviceId: row.id, password: known?.stored_key });
+    return this.admit({ userId, serviceId: row.id, password: known?.stored_key, holds });
   }
 
-  private admit(login: Login): { accessToken: string } {
+  private admit(login: Omit<Login, "time">): { accessToken: string } {
     const accessToken = randomBytes(32).toString("base64url");
-    this.tokens.set(accessToken, login);
+    this.tokens.set(accessToken, { ...login, time: Date.now() });
     return { accessToken };
   }
 }
