@@ -65,10 +65,10 @@ const dates = new Intl.DateTimeFormat(undefined, {
 });
 
 function timeText(text: string): string {
-  const [, hours, minutes, seconds] = /^(\d\d):(\d\d):(\d\d)$/.exec(text)?.map(Number) ?? [];
+  const [, hours, minutes, seconds] = /^(\d\d):(\d\d)(?::(\d\d))?$/.exec(text)?.map(Number) ?? [];
   // As a span of time it can have more hours than a day.
   if (!(hours < 24)) return text;
-  return new Date(1970, 0, 1, hours, minutes, seconds).toLocaleTimeString();
+  return new Date(1970, 0, 1, hours, minutes, seconds || 0).toLocaleTimeString();
 }
 
 /** A value as it is copied. */

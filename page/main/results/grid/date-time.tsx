@@ -120,9 +120,11 @@ export class DateTime extends ComponentBase<DateTimeProperties, DateTimeState> {
   /** Also the key that has opened the field: it went down elsewhere. */
   private readonly handleKeyPress = (event: KeyboardEvent<HTMLInputElement>): void => {
     this.typed += event.key;
-    if (this.state.written !== undefined || !beginnings[this.props.type]?.test(this.typed)) return;
+    const { type } = this.props;
+    const text = beginnings[type]?.test(this.typed) ? this.typed : dayOfDigits(this.typed, type);
+    if (this.state.written !== undefined || !text) return;
     event.preventDefault();
-    this.write(event, this.typed);
+    this.write(event, text);
   };
 
   private readonly handleKeyDown = (event: KeyboardEvent<HTMLInputElement>): void => {
@@ -142,6 +144,13 @@ export class DateTime extends ComponentBase<DateTimeProperties, DateTimeState> {
   private readonly forgetTyped = (): void => {
     this.typed = "";
   };
+}
+
+/** A day written as 20311224. Nobody means 2/03/1224, and with the year last no day of our times looks so. */
+function dayOfDigits(typed: string, type: DateTimeInputType): string | undefined {
+  const [, ...parts] = /^((?:19|20)\d\d)(\d\d)(\d\d)$/.exec(typed) ?? [];
+  const text = parts.join("-");
+  return type !== "time" && momentOf(text, type) ? text : undefined;
 }
 
 /** The moment that a text means, as fields and databases write it. Nothing when it is not whole. */
