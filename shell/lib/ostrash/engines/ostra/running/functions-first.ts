@@ -5,8 +5,9 @@ import type { Statement } from "../reading/statement";
 import type { Expression, FunctionCall, SelectItem } from "../reading/syntax";
 import type { Run, ServerSession } from "../session/server-session";
 import { isStoredCall } from "../translating/calls";
-import { callsAny, callsFunction, partedCalls, resultName } from "../translating/certain-calls";
-import { evaluate, isTrue, workedOut } from "./data";
+import { callsAny, partedCalls, resultName } from "../translating/certain-calls";
+import { children } from "../translating/expression-tree";
+import { assign, evaluate, isTrue, workedOut } from "./data";
 
 /**
  * Runs a statement after the functions that it calls once for all: those in a query without tables and in
@@ -63,20 +64,26 @@ export function withAnswers<T>(
   run: Part,
   work: (nodes: Expression[]) => T,
 ): T {
-  if (!nodes.some(callsFunction)) return work(nodes);
-  const results = new Map<string, Local>();
-  const forms = nodes.map((node) => {
-    const { first, form } = partedCalls(node);
-    for (const one of first) {
-      const { type = types.text, value } = answer(session, one, run);
-      results.set(resultName(one), { type, value });
-    }
-    return form;
-  });
+  if (!nodes.some((node) => partedCalls(node).callsFunction)) return work(nodes);
   const { variables } = session;
   const { findLocal } = variables;
+  const results = new Map<string, Local>();
   variables.findLocal = (name) => results.get(name) ?? findLocal(name);
+  // What a new row holds is known only once it is there.
+  const isOfRow = (node: Expression): boolean =>
+    node.kind === "column"
+      ? variables.findLocal(node.path.join(".")) === undefined
+      : children(node).some(isOfRow);
   try {
+    const forms = nodes.map((node) => {
+      if (isOfRow(node)) return node;
+      const { first, form } = partedCalls(node);
+      for (const one of first) {
+        const { type = types.text, value } = answer(session, one, run);
+        results.set(resultName(one), { type, value });
+      }
+      return form;
+    });
     return work(forms);
   } finally {
     variables.findLocal = findLocal;
@@ -87,22 +94,39 @@ export function withAnswers<T>(
 function answer(session: ServerSession, node: Expression, run: Part): Answer {
   const answerTo = (one?: Expression): Answer =>
     one ? evaluate(session, [one], run)[0] : { value: null };
-  if (node.kind === "case") {
-    const branch = node.branches.find(({ when }) => isTrue(session, when, run));
-    return answerTo(branch ? branch.result : node.otherwise);
+  if (!callsAny(node)) return workedOut(session, [node], run)[0];
+  switch (node.kind) {
+    case "assign": {
+      const { value, type } = answerTo(node.value);
+      assign(session, { variable: node.name }, value, type);
+      return { value, type };
+    }
+    case "case": {
+      const branch = node.branches.find(({ when }) => isTrue(session, when, run));
+      return answerTo(branch ? branch.result : node.otherwise);
+    }
+    case "binary": {
+      // The right side has a say only where the left one leaves it to that.
+      const decides = node.operator === "AND" ? 1 : 0;
+      const left = answerTo(node.left).value;
+      const right = left === decides ? left : answerTo(node.right).value;
+      const isKnown = right === decides || (left !== null && right !== null);
+      return { value: isKnown ? 1 - Number(right) : null, type: types.flag };
+    }
+    default:
+      return answerToCall(session, node as FunctionCall, run, answerTo);
   }
-  if (node.kind === "binary") {
-    // The right side has a say only where the left one leaves it to that.
-    const decides = node.operator === "AND" ? 1 : 0;
-    const left = answerTo(node.left).value;
-    const right = left === decides ? left : answerTo(node.right).value;
-    const value = right === decides || (left !== null && right !== null) ? 1 - Number(right) : null;
-    return { value, type: types.flag };
-  }
-  const call = node as FunctionCall;
-  const args = call.arguments;
-  if (!isStoredCall(call)) {
-    if (call.name.toUpperCase() === "IF") {
+}
+
+function answerToCall(
+  session: ServerSession,
+  node: FunctionCall,
+  run: Part,
+  answerTo: (one?: Expression) => Answer,
+): Answer {
+  const args = node.arguments;
+  if (!isStoredCall(node)) {
+    if (node.name.toUpperCase() === "IF") {
       return answerTo(isTrue(session, args[0], run) ? args[1] : args[2]);
     }
     return args.reduce<Answer>(
@@ -110,7 +134,7 @@ function answer(session: ServerSession, node: Expression, run: Part): Answer {
       answerTo(),
     );
   }
-  const found = session.functions.find(call, session.currentSchema);
+  const found = session.functions.find(node, session.currentSchema);
   // What is wrong with the call, the translator says.
   if (found?.definition.parameters.length !== args.length) {
     return workedOut(session, [node], run)[0];

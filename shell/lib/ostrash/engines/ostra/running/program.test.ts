@@ -225,6 +225,28 @@ describe("a procedure", () => {
   });
 });
 
+it("keeps the error of a handler while others are handled in it, and none after the next statement", () => {
+  const body = `BEGIN
+    DECLARE EXIT HANDLER FOR SQLEXCEPTION BEGIN
+      BEGIN
+        DECLARE CONTINUE HANDLER FOR SQLEXCEPTION BEGIN END;
+        SELECT * FROM not_there;
+      END;
+      RESIGNAL;
+    END;
+    BEGIN
+      DECLARE CONTINUE HANDLER FOR SQLEXCEPTION BEGIN END;
+      SIGNAL SQLSTATE '45000' SET MESSAGE_TEXT = 'passed';
+      GET DIAGNOSTICS @during = NUMBER;
+      DO 1;
+      GET DIAGNOSTICS @after = NUMBER;
+    END;
+    SIGNAL SQLSTATE '45000' SET MESSAGE_TEXT = 'told';
+  END`;
+  expect(() => call(body)).toThrow("told");
+  expect(client.rows("SELECT @during, @after")).toEqual([[1, 0]]);
+});
+
 describe("a function", () => {
   it("works row by row, with statements or without", () => {
     client.run("CREATE FUNCTION half(n INT) RETURNS DECIMAL(5,1) DETERMINISTIC RETURN n / 2");
@@ -307,11 +329,31 @@ describe("a function", () => {
     ["NULL AND slow_price(1)", null],
     ["IF(TRUE, 1, next_number())", 1],
     ["COALESCE(slow_price(0), 2, next_number())", 2],
+    ["CASE slow_price(1) WHEN 24.9 THEN 1 WHEN next_number() THEN 2 END", 1],
   ])("is not called in vain by %s", (sql, value) => {
     const count = () => client.value("SELECT n FROM last_number");
     const before = count();
     expect(client.value(`SELECT ${sql}`)).toBe(value);
     expect(count()).toBe(before);
+  });
+
+  it("is called when its turn comes", () => {
+    client.run(
+      "CREATE FUNCTION one_more() RETURNS INT NO SQL BEGIN SET @n = @n + 1; RETURN @n; END",
+    );
+    const seen = "(SELECT n FROM last_number)";
+    client.run("UPDATE last_number SET n = 1");
+    expect(
+      client.rows(
+        `SELECT @n := 4, @n, one_more(), @n, @n + one_more() * @n, ${seen}, next_number(), ${seen}`,
+      ),
+    ).toEqual([[4, 4, 5, 5, 41, 1, 2, 2]]);
+    client.run("CREATE TABLE turns (a INT, b INT)");
+    client.run("INSERT INTO turns VALUES (@n, one_more()), (@n, one_more() + a)");
+    expect(client.rows("SELECT * FROM turns")).toEqual([
+      [6, 7],
+      [7, 15],
+    ]);
   });
 });
 

@@ -241,8 +241,8 @@ export class Program {
     const found = this.handlerFor(raised);
     if (!found) return false;
     const { block, handler } = found;
+    const { block: inner, isHandling, lastError } = this;
     this.lastError = raised;
-    const { block: inner, isHandling } = this;
     this.isHandling = true;
     // What goes wrong in a handler is a matter for those further out.
     this.block = { ...block, handlers: [] };
@@ -250,6 +250,8 @@ export class Program {
       this.step(handler.body);
     } finally {
       Object.assign(this, { block: inner, isHandling });
+      // A handler around this one still has its own error to tell and to hand on.
+      if (isHandling) this.lastError = lastError;
     }
     if (handler.action === "EXIT") throw new Jump("exit", undefined, undefined, block);
     return true;
@@ -368,6 +370,7 @@ export class Program {
       }
     },
     statement: ({ statement }) => {
+      if (!this.isHandling && statement.kind !== "set") this.lastError = undefined;
       const run = { ...this.text, sink: this.sink };
       // Variables need nothing of what other sessions may have changed.
       const isOwn =

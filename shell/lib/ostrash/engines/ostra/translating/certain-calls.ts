@@ -1,14 +1,15 @@
 import type { Expression } from "../reading/syntax";
 import { isStoredCall } from "./calls";
-import { children, setsVariable } from "./expression-tree";
+import { children } from "./expression-tree";
 
 /**
  * An expression with variables in the place of what is worked out before it: the stored functions that it
- * calls in any case, and what chooses between others.
+ * calls in any case, what chooses between others, and in their order all that these could change.
  */
 interface Parted {
   form: Expression;
   first: Expression[];
+  callsFunction: boolean;
 }
 
 const known = new WeakMap<Expression, Parted>();
@@ -20,15 +21,11 @@ export function partedCalls(node: Expression): Parted {
   let parted = known.get(node);
   if (!parted) {
     const first: Expression[] = [];
-    // What a function finds in a variable depends on who comes first.
-    const form = setsVariable(node) ? node : withoutCalls(node, first);
-    parted = { first, form: first.length > 0 ? form : node };
+    parted = { form: withoutCalls(node, first), first, callsFunction: callsAny(node) };
     known.set(node, parted);
   }
   return parted;
 }
-
-export const callsFunction = (node: Expression) => partedCalls(node).first.length > 0;
 
 function withoutCalls(node: Expression, first: Expression[]): Expression {
   const part = (one: Expression) => withoutCalls(one, first);
@@ -36,21 +33,35 @@ function withoutCalls(node: Expression, first: Expression[]): Expression {
     first.push(one);
     return { kind: "column", path: [resultName(one)], ...placeOf(one) };
   };
-  const choice = choiceOf(node);
-  if (choice) return apart(choice);
+  if (node.kind === "interval") return { ...node, amount: part(node.amount) };
+  if (node.kind === "row") return { ...node, items: node.items.map(part) };
+  if (!callsAny(node)) return isOfMoment(node) ? apart(node) : node;
   switch (node.kind) {
+    case "assign":
+      return apart(node);
+    case "case":
+      return apart(searched(node.operand ? { ...node, operand: part(node.operand) } : node));
     case "call":
-      if (isStoredCall(node)) return apart(node);
+      if (isStoredCall(node) || isChoice(node)) return apart(node);
       return { ...node, arguments: node.arguments.map(part) };
-    case "binary":
-      return { ...node, left: part(node.left), right: part(node.right) };
+    case "binary": {
+      const { left, operator, right } = node;
+      if (!/^(AND|OR)$/.test(operator) || !callsAny(right)) {
+        return { ...node, left: part(left), right: part(right) };
+      }
+      // So its sides are numbers or NULL, whatever they hold.
+      return apart({ ...node, left: not(left), right: not(right) });
+    }
+    case "between":
+      return { ...node, operand: part(node.operand), low: part(node.low), high: part(node.high) };
+    case "like":
+    case "regexp":
+      return { ...node, operand: part(node.operand), pattern: part(node.pattern) };
     case "unary":
     case "cast":
     case "collate":
     case "is":
-    case "between":
     case "in":
-    case "like":
       return { ...node, operand: part(node.operand) };
     default:
       return node;
@@ -59,36 +70,48 @@ function withoutCalls(node: Expression, first: Expression[]): Expression {
 
 const placeOf = ({ end, start }: Expression) => ({ end, start });
 
+const not = (operand: Expression): Expression => ({
+  kind: "unary",
+  operator: "NOT",
+  operand,
+  ...placeOf(operand),
+});
+
+/** CASE with a condition for each branch. */
+function searched(node: Extract<Expression, { kind: "case" }>): Expression {
+  const { branches, operand } = node;
+  if (!operand) return node;
+  const equal = (when: Expression): Expression => ({
+    kind: "binary",
+    operator: "=",
+    left: operand,
+    right: when,
+    ...placeOf(when),
+  });
+  return {
+    ...node,
+    operand: undefined,
+    branches: branches.map(({ result, when }) => ({ result, when: equal(when) })),
+  };
+}
+
 const choices: Record<string, number | undefined> = { IF: 3, IFNULL: 2, COALESCE: undefined };
 
-/** The expression if it calls stored functions, but perhaps not all of them. */
-function choiceOf(node: Expression): Expression | undefined {
-  if (node.kind === "case") {
-    const { branches, operand } = node;
-    if (!callsAny(node) || (operand && callsAny(operand))) return undefined;
-    const equal = (when: Expression): Expression =>
-      operand
-        ? { kind: "binary", operator: "=", left: operand, right: when, ...placeOf(when) }
-        : when;
-    return {
-      ...node,
-      operand: undefined,
-      branches: branches.map(({ result, when }) => ({ result, when: equal(when) })),
-    };
-  }
-  if (node.kind === "binary" && /^(AND|OR)$/.test(node.operator)) {
-    const { left, right } = node;
-    const not = (operand: Expression): Expression => {
-      return { kind: "unary", operator: "NOT", operand, ...placeOf(operand) };
-    };
-    // So its sides are numbers or NULL, whatever they hold.
-    return callsAny(right) ? { ...node, left: not(left), right: not(right) } : undefined;
-  }
-  if (node.kind !== "call") return undefined;
-  const name = node.name.toUpperCase();
-  const { length } = node.arguments;
-  const isWhole = name in choices && length === (choices[name] ?? length);
-  return isWhole && callsAny(node) ? node : undefined;
+/** Whether a function works out only some of its arguments. */
+function isChoice({ arguments: { length }, name }: Extract<Expression, { kind: "call" }>) {
+  const key = name.toUpperCase();
+  return key in choices && length === (choices[key] ?? length);
+}
+
+/** Whether a stored function could change what it comes to, or sees what it changes. */
+function isOfMoment(node: Expression): boolean {
+  if (node.kind === "literal") return false;
+  const isQuery = node.kind === "in" && !Array.isArray(node.list);
+  return (
+    isQuery ||
+    /^(variable|assign|query|exists|quantified)$/.test(node.kind) ||
+    children(node).some(isOfMoment)
+  );
 }
 
 /** A quick look, as at the many values of a dump. */
