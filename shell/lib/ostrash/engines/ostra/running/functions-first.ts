@@ -2,7 +2,7 @@ import { type Local, types } from "../pieces/translation";
 import { mentionsOf } from "../reading/mentions";
 import { readProgramStatement } from "../reading/programs";
 import type { Statement } from "../reading/statement";
-import type { Expression, FunctionCall, SelectItem } from "../reading/syntax";
+import type { Expression, SelectItem } from "../reading/syntax";
 import type { Run, ServerSession } from "../session/server-session";
 import { isStoredCall } from "../translating/calls";
 import { callsAny, partedCalls, resultName } from "../translating/certain-calls";
@@ -56,6 +56,7 @@ function withValues(node: Statement, values: Expression[], sql: string): Stateme
 
 type Part = Pick<Run, "sql" | "parameters" | "isStep">;
 type Answer = ReturnType<typeof workedOut>[number];
+type Call = Extract<Expression, { kind: "call" }>;
 
 /** Works out something with expressions in which the functions that they call have answered already. */
 export function withAnswers<T>(
@@ -114,13 +115,13 @@ function answer(session: ServerSession, node: Expression, run: Part): Answer {
       return { value: isKnown ? 1 - Number(right) : null, type: types.flag };
     }
     default:
-      return answerToCall(session, node as FunctionCall, run, answerTo);
+      return answerToCall(session, node as Call, run, answerTo);
   }
 }
 
 function answerToCall(
   session: ServerSession,
-  node: FunctionCall,
+  node: Call,
   run: Part,
   answerTo: (one?: Expression) => Answer,
 ): Answer {
