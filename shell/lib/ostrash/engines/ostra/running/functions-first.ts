@@ -4,7 +4,7 @@ import { readProgramStatement } from "../reading/programs";
 import type { Statement } from "../reading/statement";
 import type { Expression, SelectItem } from "../reading/syntax";
 import type { Run, ServerSession } from "../session/server-session";
-import { isStoredCall } from "../translating/calls";
+import { isStoredCall, nameIn } from "../translating/calls";
 import { callsAny, partedCalls, resultName } from "../translating/certain-calls";
 import { children } from "../translating/expression-tree";
 import { assign, evaluate, isTrue, workedOut } from "./data";
@@ -135,7 +135,7 @@ function answerToCall(
       answerTo(),
     );
   }
-  const found = session.functions.find(node, session.currentSchema);
+  const found = session.functions.find(nameIn(run.sql, node), session.currentSchema);
   // What is wrong with the call, the translator says.
   if (found?.definition.parameters.length !== args.length) {
     return workedOut(session, [node], run)[0];

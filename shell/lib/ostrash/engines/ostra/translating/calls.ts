@@ -30,8 +30,9 @@ import {
   writeValue,
 } from "../pieces/translation";
 import { commonType, numberType, textOf } from "../pieces/value-types";
-import type { Expression, FunctionCall } from "../reading/syntax";
+import type { Expression, FunctionCall, Span } from "../reading/syntax";
 import { type ColumnType, familyOf, isTextual } from "../types/column-type";
+import { type ObjectName, sameName } from "../types/names";
 import { fitted } from "./column-values";
 import { objectPiece } from "./duality";
 import { beside, condition, expression, repeated } from "./expressions";
@@ -45,6 +46,13 @@ export function isStoredCall({ name, schema }: FunctionCall): boolean {
     Object.hasOwn(table, key),
   );
   return !isOwn || (schema !== undefined && schema.toLowerCase() !== "sys");
+}
+
+/** The name of a stored function as the text writes it, since the reader raises names that the server may know. */
+export function nameIn(text: string, node: FunctionCall): ObjectName {
+  const { name, schema, start = 0 } = node as FunctionCall & Partial<Span>;
+  const written = text.slice(start, start + name.length);
+  return { schema, name: sameName(written, name) ? written : name };
 }
 
 /** Calls one of the server's functions, a stored one, or sums up rows. */
@@ -69,15 +77,13 @@ export function callFunction(t: Translation, scope: Scope, node: FunctionCall): 
     const known = Object.hasOwn(userFunctions, name) ? userFunctions[name] : readerFunctions[name];
     if (known) return callKnown(t, scope, known, name, node.arguments);
   }
-  const found = t.around.storedFunction(
-    { schema: node.schema, name: node.name },
-    t.currentSchema,
-    t.definer,
-  );
+  const called = nameIn(t.sourceText, node);
+  const found = t.around.storedFunction(called, t.currentSchema, t.definer);
   if (!found) {
     if (own && lackingFunctions.test(name)) throw serverError("notSupported", `${name}()`);
     const schema = node.schema ?? t.currentSchema;
-    throw serverError("unknownRoutine", "FUNCTION", schema ? `${schema}.${node.name}` : node.name);
+    const fullName = schema ? `${schema}.${called.name}` : called.name;
+    throw serverError("unknownRoutine", "FUNCTION", fullName);
   }
   return callStored(t, scope, found, node);
 }
