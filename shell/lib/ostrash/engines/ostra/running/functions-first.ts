@@ -65,7 +65,19 @@ export function withAnswers<T>(
   run: Part,
   work: (nodes: Expression[]) => T,
 ): T {
-  if (!nodes.some((node) => partedCalls(node).callsFunction)) return work(nodes);
+  const calls = nodes.reduce((sum, node) => sum + partedCalls(node).calls, 0);
+  if (calls === 0) return work(nodes);
+  const answering = () => workWithAnswers(session, nodes, run, work);
+  // What one has changed goes with the failure of the next.
+  return calls > 1 ? session.asOne(answering) : answering();
+}
+
+function workWithAnswers<T>(
+  session: ServerSession,
+  nodes: Expression[],
+  run: Part,
+  work: (nodes: Expression[]) => T,
+): T {
   const { variables } = session;
   const { findLocal } = variables;
   const results = new Map<string, Local>();

@@ -56,6 +56,18 @@ describe("a procedure", () => {
       [[[25, 3]]],
     ],
     [
+      "a loop that begins anew before it comes to its end",
+      `BEGIN
+        DECLARE i INT DEFAULT 0;
+        again: REPEAT
+          SET i = i + 1;
+          IF i = 3 THEN ITERATE again; END IF;
+        UNTIL i >= 3 END REPEAT;
+        SELECT i;
+      END`,
+      [[[4]]],
+    ],
+    [
       "a cursor and a handler for its end",
       `BEGIN
         DECLARE done INT DEFAULT FALSE;
@@ -335,6 +347,31 @@ describe("a function", () => {
     const before = count();
     expect(client.value(`SELECT ${sql}`)).toBe(value);
     expect(count()).toBe(before);
+  });
+
+  it("leaves nothing behind when its statement fails, also in a transaction that others have overtaken", () => {
+    client.run("UPDATE last_number SET n = 1");
+    client.run(`CREATE FUNCTION broken() RETURNS INT BEGIN
+      UPDATE last_number SET n = 99;
+      SIGNAL SQLSTATE '45000' SET MESSAGE_TEXT = 'broken';
+      RETURN 1;
+    END`);
+    const other = server.connect();
+    const n = "SELECT n FROM last_number";
+    client.run("START TRANSACTION");
+    client.rows(n);
+    other.run("UPDATE last_number SET n = 5");
+    for (const statement of [
+      "SELECT next_number(), broken()",
+      "SET @a = next_number() + broken()",
+    ]) {
+      expect(client.error(statement)).toBe("1644: broken");
+      expect(client.value(n)).toBe(5);
+    }
+    expect(client.value("SELECT next_number()")).toBe(6);
+    client.run("COMMIT");
+    expect(other.value(n)).toBe(6);
+    server.disconnect(other);
   });
 
   it("is called when its turn comes", () => {

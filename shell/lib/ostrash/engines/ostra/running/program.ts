@@ -395,6 +395,8 @@ export class Program {
       } catch (thrown) {
         if (!(thrown instanceof Jump) || !isLabel(thrown.label, label)) throw thrown;
         if (thrown.to === "leave") return;
+        // It begins anew, and UNTIL stands at the end.
+        continue;
       }
       if (until && this.isTrue(until)) return;
     }

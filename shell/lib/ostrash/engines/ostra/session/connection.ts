@@ -34,6 +34,8 @@ export class Connection {
   readonly written = new Set<string>();
   /** The names of the open transaction's savepoints, in lower case. */
   readonly savepoints: string[] = [];
+  /** How many statements of the open transaction can be taken back by themselves, one within the other. */
+  private openStatements = 0;
   /** The open transaction was not asked for: with autocommit off, a statement has begun it. */
   hasBegunByItself = false;
   /** Seconds to wait for somebody else's lock. */
@@ -122,9 +124,9 @@ export class Connection {
    */
   atomically<T>(targets: LockTarget[], work: () => T): T {
     if (!this.inTransaction) return this.inOwnTransaction(targets, work);
-    // A savepoint would not outlast the newer state that a lock may bring.
     this.lockAll(targets);
     this.database.exec('SAVEPOINT "~statement"');
+    this.openStatements++;
     try {
       const result = work();
       this.database.exec('RELEASE "~statement"');
@@ -134,6 +136,8 @@ export class Connection {
         this.database.exec('ROLLBACK TO "~statement"; RELEASE "~statement"');
       }
       throw error;
+    } finally {
+      this.openStatements--;
     }
   }
 
@@ -200,6 +204,7 @@ export class Connection {
     this.database.exec("COMMIT; BEGIN");
     // Nothing has changed since the first of them.
     for (const index of this.savepoints.keys()) this.database.exec(`SAVEPOINT "point ${index}"`);
+    this.database.exec('SAVEPOINT "~statement";'.repeat(this.openStatements));
   }
 
   /** Takes a schema's write lock without changing anything. */

@@ -485,7 +485,7 @@ export class ServerSession {
   /** Lets all of several steps happen or none, as those of one statement. */
   asOne<T>(work: () => T): T {
     this.enterTransaction();
-    if (this.connection.inTransaction) return work();
+    if (this.connection.inTransaction) return this.connection.atomically([], work);
     const isReadOnly = this.takeAccess();
     return this.connection.atomically([], () => {
       this.readOnlyTransaction = isReadOnly;

@@ -9,7 +9,8 @@ import { children } from "./expression-tree";
 interface Parted {
   form: Expression;
   first: Expression[];
-  callsFunction: boolean;
+  /** How many stored functions it names. */
+  calls: number;
 }
 
 const known = new WeakMap<Expression, Parted>();
@@ -21,7 +22,7 @@ export function partedCalls(node: Expression): Parted {
   let parted = known.get(node);
   if (!parted) {
     const first: Expression[] = [];
-    parted = { form: withoutCalls(node, first), first, callsFunction: callsAny(node) };
+    parted = { form: withoutCalls(node, first), first, calls: countCalls(node) };
     known.set(node, parted);
   }
   return parted;
@@ -112,6 +113,11 @@ function isOfMoment(node: Expression): boolean {
     /^(variable|assign|query|exists|quantified)$/.test(node.kind) ||
     children(node).some(isOfMoment)
   );
+}
+
+function countCalls(node: Expression): number {
+  const inside = children(node).reduce((sum, one) => sum + countCalls(one), 0);
+  return inside + (node.kind === "call" && isStoredCall(node) ? 1 : 0);
 }
 
 /** A quick look, as at the many values of a dump. */
