@@ -81,6 +81,7 @@ it("finds everything again after a restart", () => {
 it("names the user's variables to the page", () => {
   const user = server.connect();
   user.run("SET @Total = 5, @`odd name` = 1");
+  user.rows("SELECT NULLIF(RAND(), 2)");
   expect(user.session.catalog.catalogObjects("User Variable")).toEqual(["odd name", "total"]);
 });
 

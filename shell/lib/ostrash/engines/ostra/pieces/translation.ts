@@ -23,21 +23,16 @@ export interface Effects {
   isSlow?: boolean;
   /** The tables that it reads, as SQLite calls them. */
   reads?: string[];
-  /** The last of the places where it keeps values for itself. */
-  lastKept?: number;
+  /** Keeps a value for itself, which another part of it looks up. */
+  keepsValue?: boolean;
 }
 
 const slow: Effects = { isSlow: true };
 
 function both(one?: Effects, other?: Effects): Effects | undefined {
   if (!one || !other || one === other) return one ?? other;
-  return {
-    isForOnce: one.isForOnce || other.isForOnce,
-    setsVariable: one.setsVariable || other.setsVariable,
-    isSlow: one.isSlow || other.isSlow,
-    reads: [...new Set([...(one.reads ?? []), ...(other.reads ?? [])])],
-    lastKept: Math.max(one.lastKept ?? 0, other.lastKept ?? 0),
-  };
+  const reads = new Set([...(one.reads ?? []), ...(other.reads ?? [])]);
+  return { ...one, ...other, reads: [...reads] };
 }
 
 /** A piece of SQLite's SQL with what is known about its value. */
@@ -185,6 +180,8 @@ export class Translation {
   preparedFor?: number;
   /** What the SQL does that is being made. */
   effects?: Effects;
+  /** How many values it keeps for itself. */
+  keptValues = 0;
   private readonly locals = new Map<string, string>();
   private count = 0;
 

@@ -34,9 +34,7 @@ export function isTypeAhead({ token }: Pick<Cursor, "token">): boolean {
 }
 
 export function readColumnType(cursor: Cursor): ColumnType {
-  if (!isTypeAhead(cursor)) {
-    cursor.fail();
-  }
+  if (!isTypeAhead(cursor)) cursor.fail();
   cursor.take("NATIONAL");
   const word = cursor.next().value.toLowerCase();
   if (word === "bool" || word === "boolean") return { name: "tinyint", length: 1 };
@@ -45,12 +43,8 @@ export function readColumnType(cursor: Cursor): ColumnType {
     return { name: "bigint", unsigned: true };
   }
   const type: ColumnType = { name: synonyms[word] ?? word };
-  if (word === "double" || word === "float8") {
-    cursor.take("PRECISION");
-  }
-  if ((type.name === "char" || word === "long") && cursor.take("VARYING")) {
-    type.name = "varchar";
-  }
+  if (word === "double" || word === "float8") cursor.take("PRECISION");
+  if ((type.name === "char" || word === "long") && cursor.take("VARYING")) type.name = "varchar";
   if (word === "long" && cursor.take("CHAR")) {
     cursor.take("VARYING");
   } else if (word === "long" && cursor.takeOne("VARBINARY", "VARCHAR")) {
@@ -61,9 +55,7 @@ export function readColumnType(cursor: Cursor): ColumnType {
     type.values = cursor.inParentheses(() => cursor.list(() => cursor.text()));
   } else if (cursor.takeMark("(")) {
     type.length = cursor.integer();
-    if (cursor.takeMark(",")) {
-      type.scale = cursor.integer();
-    }
+    if (cursor.takeMark(",")) type.scale = cursor.integer();
     cursor.expectMark(")");
   }
   readTypeOptions(cursor, type, family);
@@ -72,25 +64,16 @@ export function readColumnType(cursor: Cursor): ColumnType {
 
 function readTypeOptions(cursor: Cursor, type: ColumnType, family: TypeFamily): void {
   for (;;) {
-    if (cursor.take("UNSIGNED")) {
-      type.unsigned = true;
-    } else if (cursor.take("SIGNED")) {
-      type.unsigned = false;
-    } else if (cursor.take("ZEROFILL")) {
-      type.zerofill = type.unsigned = true;
-    } else if (cursor.takeCharset()) {
-      type.charset = cursor.textOrName().toLowerCase();
-    } else if (cursor.take("ASCII")) {
-      type.charset = "latin1";
-    } else if (cursor.take("UNICODE")) {
-      type.charset = "ucs2";
-    } else if (family !== "bytes" && cursor.take("BINARY")) {
+    if (cursor.take("UNSIGNED")) type.unsigned = true;
+    else if (cursor.take("SIGNED")) type.unsigned = false;
+    else if (cursor.take("ZEROFILL")) type.zerofill = type.unsigned = true;
+    else if (cursor.takeCharset()) type.charset = cursor.textOrName().toLowerCase();
+    else if (cursor.take("ASCII")) type.charset = "latin1";
+    else if (cursor.take("UNICODE")) type.charset = "ucs2";
+    else if (family !== "bytes" && cursor.take("BINARY"))
       type.collation = `${type.charset ?? "utf8mb4"}_bin`;
-    } else if (cursor.take("COLLATE")) {
-      type.collation = cursor.textOrName().toLowerCase();
-    } else {
-      return;
-    }
+    else if (cursor.take("COLLATE")) type.collation = cursor.textOrName().toLowerCase();
+    else return;
   }
 }
 
@@ -104,9 +87,7 @@ const filledLengths: Record<string, number | undefined> = {
 };
 
 function completed(type: ColumnType, family: TypeFamily): ColumnType {
-  if (type.zerofill) {
-    type.length ??= filledLengths[type.name];
-  }
+  if (type.zerofill) type.length ??= filledLengths[type.name];
   if (family === "decimal") {
     type.length ??= 10;
     type.scale ??= 0;

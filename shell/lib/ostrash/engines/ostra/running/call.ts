@@ -4,9 +4,8 @@ import type { Statement } from "../reading/statement";
 import type { Expression, Target } from "../reading/syntax";
 import type { Need } from "../session/rights";
 import type { Run, ServerSession } from "../session/server-session";
-import { checkLanguage } from "../session/stored-functions";
+import { checkLanguage, type StoredCall } from "../session/stored-functions";
 import type { Value } from "../types/column-type";
-import type { RoutineDefinition } from "../types/definitions";
 import { assign, evaluate } from "./data";
 import { definerOf, Program } from "./program";
 import { findObject } from "./programs";
@@ -67,9 +66,7 @@ const nowhere: ResultSink = { columns() {}, row() {}, end() {} };
 /** Runs the body of a stored function. */
 export function runFunction(
   session: ServerSession,
-  schema: string,
-  definition: RoutineDefinition,
-  args: Value[],
+  { schema, definition, args }: StoredCall,
 ): Value {
   const program = new Program(session, schema, definition.body, nowhere, definerOf(definition));
   for (const [index, { name, type }] of definition.parameters.entries()) {

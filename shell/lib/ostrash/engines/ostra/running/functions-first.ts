@@ -153,9 +153,8 @@ function answerToCall(
     return workedOut(session, [node], run)[0];
   }
   const { definition, schema } = found;
-  const values = args.map((one) => answerTo(one).value);
-  const work = () =>
-    session.aside([], () => session.functions.runOn(session, schema, definition, values));
+  const stored = { schema, definition, args: args.map((one) => answerTo(one).value) };
+  const work = () => session.aside([], () => session.functions.runOn(session, stored));
   const { called, written } = mentionsOf(session.parse(definition.body, readProgramStatement));
   const isChange = called.length + written.length > 0;
   return { value: isChange ? session.asOne(work) : work(), type: definition.returns };

@@ -10,7 +10,7 @@ import { createStatement, grantStatements, quotedAccount } from "../session/acco
 import { globalPrivileges, sameAccount } from "../session/accounts";
 import { accountTable } from "../session/rights";
 import type { Run, ServerSession } from "../session/server-session";
-import { listedName, type Row, readName } from "../session/system-table";
+import { listedName, type Row, readName } from "../session/system-tables";
 import type { Warning } from "../session/warnings";
 import { eachSchema, visibleSchema, visibleTable } from "../system/schema-objects";
 import { engineRows, pluginRows } from "../system/server-parts";

@@ -14,7 +14,7 @@ import { parseStatement, type Statement } from "../reading/statement";
 import type { ServerFile } from "../storage/server-file";
 import type { Value } from "../types/column-type";
 import { comparableValue } from "../types/decimal";
-import type { RoutineDefinition, StoredText, TableDefinition } from "../types/definitions";
+import type { StoredText, TableDefinition } from "../types/definitions";
 import { isSystemSchema, nameKey, type ObjectName, sameName } from "../types/names";
 import { clockText, localText, movedStamp } from "../types/temporal";
 import { ownZone, zoneName } from "../types/time-zone";
@@ -28,9 +28,8 @@ import { reachedTables } from "./reached-tables";
 import { Rights } from "./rights";
 import type { Settings } from "./settings";
 import type { Statistics } from "./statistics";
-import { StoredFunctions } from "./stored-functions";
-import type { SystemSchema } from "./system-table";
-import { SystemTables } from "./system-tables";
+import { type StoredCall, StoredFunctions } from "./stored-functions";
+import { type SystemSchema, SystemTables } from "./system-tables";
 import { TableLocks } from "./table-locks";
 import { requireTables } from "./table-rights";
 import { Variables } from "./variables";
@@ -51,12 +50,7 @@ export interface SessionParts {
 /** What the rooms above this one do for a session. */
 export interface Above {
   runStatement(session: ServerSession, statement: Statement, run: Run): void;
-  runFunction(
-    session: ServerSession,
-    schema: string,
-    definition: RoutineDefinition,
-    args: Value[],
-  ): Value;
+  runFunction(session: ServerSession, call: StoredCall): Value;
   systemSchemas(): Record<string, SystemSchema>;
 }
 

@@ -9,6 +9,12 @@ import { fromSqlite, toSqlite } from "./natives";
 import { ServerSession } from "./server-session";
 import { fitted } from "./variables";
 
+export interface StoredCall {
+  schema: string;
+  definition: RoutineDefinition;
+  args: Value[];
+}
+
 /**
  * Functions that users have stored. Where an expression stands by itself, they run before it, like
  * procedures. In queries most are a single expression, which takes the place of the call; the others
@@ -50,7 +56,7 @@ export class StoredFunctions {
   run(schema: string, name: string, user: string, args: Value[]): Value {
     const found = this.lookUp(schema, name);
     if (!found) throw serverError("unknownRoutine", "FUNCTION", `${schema}.${name}`);
-    return this.call(found.schema, found.definition, args, user);
+    return this.call({ ...found, args }, user);
   }
 
   private register(schema: string, definition: RoutineDefinition, user?: string): string {
@@ -60,28 +66,24 @@ export class StoredFunctions {
       name = `stored_${this.ready.size + 1}`;
       this.ready.set(key, name);
       this.session.connection.database.function(name, { varargs: true }, (...args: unknown[]) =>
-        toSqlite(this.call(schema, definition, args.map(fromSqlite), user)),
+        toSqlite(this.call({ schema, definition, args: args.map(fromSqlite) }, user)),
       );
     }
     return name;
   }
 
-  private call(schema: string, definition: RoutineDefinition, args: Value[], user?: string): Value {
+  private call(call: StoredCall, user?: string): Value {
     this.helper ??= new ServerSession(this.session.parts, this.session.above, this.session);
     const { depth, home, rights } = this.session;
     Object.assign(this.helper, { depth, home, rights: user ? rights.of(user) : rights });
-    return this.runOn(this.helper, schema, definition, args);
+    return this.runOn(this.helper, call);
   }
 
   /** Runs a function on this session itself or on its own connection. */
-  runOn(
-    session: ServerSession,
-    schema: string,
-    definition: RoutineDefinition,
-    args: Value[],
-  ): Value {
-    const value = session.above.runFunction(session, schema, definition, args);
-    return fitted(this.session, { name: definition.name, type: definition.returns! }, value);
+  runOn(session: ServerSession, call: StoredCall): Value {
+    const { name, returns } = call.definition;
+    const value = session.above.runFunction(session, call);
+    return fitted(this.session, { name, type: returns! }, value);
   }
 
   close(): void {

@@ -41,7 +41,9 @@ export class Catalogue implements EngineCatalog {
         const visible = this.schemas.all().filter(({ name }) => this.rights.seesSchema(name));
         return [...systemSchemas, ...visible.map(({ name }) => name)].sort();
       },
-      "User Variable": () => [...this.session.variables.user.keys()].sort(),
+      // Statements keep values of their own there, too.
+      "User Variable": () =>
+        [...this.session.variables.user.keys()].filter((name) => !name.startsWith("~")).sort(),
       User: () => this.accounts().map(({ user, host }) => `${user}@${host}`),
       "Character Set": () => sets().map(([name]) => name),
       Collation: () => sets().flatMap(([, set]) => set!.collations),

@@ -1,4 +1,4 @@
-import type { SystemSchema } from "../session/system-table";
+import type { SystemSchema } from "../session/system-tables";
 import { informationTables } from "./information-schema";
 import { accountTables } from "./ostra-schema";
 import { performanceTables } from "./performance-schema";

@@ -2,7 +2,7 @@ import { quotedAccount } from "../session/account-statements";
 import { sameAccount } from "../session/accounts";
 import { privilegeIn } from "../session/privilege-text";
 import type { ServerSession } from "../session/server-session";
-import type { Row, SystemSchema } from "../session/system-table";
+import type { Row, SystemSchema } from "../session/system-tables";
 import { byAge } from "../translating/triggers";
 import { characterSets } from "../types/character-sets";
 import type { TriggerDefinition } from "../types/definitions";

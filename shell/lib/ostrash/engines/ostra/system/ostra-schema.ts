@@ -1,6 +1,6 @@
 import { type Account, globalPrivileges } from "../session/accounts";
 import type { ServerSession } from "../session/server-session";
-import type { Row, SystemSchema } from "../session/system-table";
+import type { Row, SystemSchema } from "../session/system-tables";
 
 /** Privileges that have a column of their own, by its name. */
 const privilegeColumns: Record<string, string> = Object.fromEntries(

@@ -8,7 +8,7 @@ import {
   rowsExamined,
   type ThreadRecord,
 } from "../session/statistics";
-import type { Row, SystemSchema, SystemTable } from "../session/system-table";
+import type { Row, SystemSchema, SystemTable } from "../session/system-tables";
 import { threadId } from "../session/variables";
 import { clockText } from "../types/temporal";
 import { processes, processRows, seenDigests, seenEvents, transactionStart } from "./processes";

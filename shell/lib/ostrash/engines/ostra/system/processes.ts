@@ -2,7 +2,7 @@ import type { SessionRecord } from "../../engine";
 import type { Lock } from "../session/locks";
 import type { ServerSession } from "../session/server-session";
 import type { Digest } from "../session/statistics";
-import type { Row } from "../session/system-table";
+import type { Row } from "../session/system-tables";
 import { threadId } from "../session/variables";
 
 /** A session as others see it: who, since when, and what it is doing. */

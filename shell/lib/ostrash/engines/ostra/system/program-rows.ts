@@ -1,5 +1,5 @@
 import type { ServerSession } from "../session/server-session";
-import type { Row } from "../session/system-table";
+import type { Row } from "../session/system-tables";
 import { describeType } from "../types/column-type";
 import type { RoutineDefinition } from "../types/definitions";
 import { eachSchema, typeColumns } from "./schema-objects";

@@ -3,7 +3,7 @@ import { withDefaultsMoved } from "../pieces/stamps";
 import type { FoundTable } from "../pieces/translation";
 import { isFileFailure } from "../session/failures";
 import type { ServerSession } from "../session/server-session";
-import { type Row, systemDefinition } from "../session/system-table";
+import { type Row, systemDefinition } from "../session/system-tables";
 import type { SchemaFile } from "../storage/schema-file";
 import type { SchemaRow } from "../storage/schemas";
 import { viewColumns } from "../translating/queries";

@@ -1,4 +1,4 @@
-import type { Row } from "../session/system-table";
+import type { Row } from "../session/system-tables";
 
 export const engineRows: Row[] = [
   ["Korbe", "DEFAULT", "Tables in files, with transactions and foreign keys", "YES", "NO", "YES"],

@@ -2,7 +2,7 @@ import { formatBytes, formatTime } from "../functions/server";
 import type { ServerSession } from "../session/server-session";
 import { versionComment } from "../session/settings";
 import { type EventTotals, rowsExamined } from "../session/statistics";
-import type { Row, SystemSchema, SystemTable } from "../session/system-table";
+import type { Row, SystemSchema, SystemTable } from "../session/system-tables";
 import { threadId } from "../session/variables";
 import type { Value } from "../types/column-type";
 import { addTotals, moment } from "./performance-schema";

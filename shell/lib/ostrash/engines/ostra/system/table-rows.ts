@@ -1,6 +1,6 @@
 import { quoteName } from "../pieces/translation";
 import type { ServerSession } from "../session/server-session";
-import type { Measured, Row } from "../session/system-table";
+import type { Measured, Row } from "../session/system-tables";
 import type { SchemaFile } from "../storage/schema-file";
 import { describeType, type Value } from "../types/column-type";
 import type { ColumnDefinition, KeyDefinition, TableDefinition } from "../types/definitions";

@@ -1,6 +1,6 @@
 import { quoteName } from "../pieces/translation";
 import type { ServerSession } from "../session/server-session";
-import type { SystemSchema } from "../session/system-table";
+import type { SystemSchema } from "../session/system-tables";
 import type { VectorStore } from "../types/definitions";
 import { moment } from "./performance-schema";
 import { eachTable } from "./schema-objects";

@@ -237,7 +237,7 @@ const specialForms: Record<string, Form | undefined> = {
   NULLIF(t, scope, { arguments: [one, other] }) {
     const value = expression(t, scope, one);
     const unwanted = beside(t, scope, value, other);
-    const [[first], [again]] = repeated(t, [value], [unwanted]);
+    const [[first], [again]] = repeated(t, [value]);
     const test = comparison(t, "=", first, unwanted);
     return { sql: `CASE WHEN ${test} THEN NULL ELSE ${again.sql} END`, type: value.type };
   },

@@ -190,7 +190,7 @@ const translators: { [K in Kind]: (t: Translation, scope: Scope, node: Node<K>) 
     if (from === to) {
       return { sql: `(${from} ${word}BETWEEN ${lowest} AND ${highest})`, type: types.flag };
     }
-    const [[first], [again]] = repeated(t, [value], [least, most]);
+    const [[first], [again]] = repeated(t, [value]);
     const above = comparable(t, first, least, true).join(" >= ");
     const below = comparable(t, again, most, true).join(" <= ");
     return { sql: `(${word}${inTurn(t, `(${above} AND ${below})`)})`, type: types.flag };
@@ -410,7 +410,7 @@ function compareAll(
   if (mayShare && pairs.every(([one]) => one === form)) {
     return { value: form, tests: pairs.map(([, other]) => other) };
   }
-  const [first, again] = repeated(t, value, others.flat());
+  const [first, again] = repeated(t, value);
   const tests = others.map((other, index) =>
     comparableRows(t, index === 0 ? first : again, other)
       .map(rowSql)
@@ -425,19 +425,18 @@ const longestRepeated = 300;
  * A value as it is written first and then again beside others. What is long or differs each time is worked
  * out once: written twice at every level, nested expressions would have no end.
  */
-export function repeated(t: Translation, value: Piece[], others: Piece[]): [Piece[], Piece[]] {
+export function repeated(t: Translation, value: Piece[]): [Piece[], Piece[]] {
   const isKept = ({ constant, effects, sql }: Piece) =>
     constant === undefined && (effects?.isForOnce || (sql.length > longestRepeated && !t.lasting));
   if (!value.some(isKept)) return [value, value];
-  // What is worked out meanwhile must not take the same place.
-  const all = [...value, ...others];
-  const free = 1 + all.reduce((last, { effects }) => Math.max(last, effects?.lastKept ?? 0), 0);
-  t.note({ lastKept: free + value.length - 1 });
+  const first = t.keptValues;
+  t.keptValues += value.length;
+  t.note({ keepsValue: true });
   const written = (write: (name: string, sql: string) => string) =>
     value.map((piece, index): Piece => {
       if (!isKept(piece)) return piece;
       const { fraction, sql, type } = piece;
-      return { sql: write(quoteText(`~value ${free + index}`), sql), type, fraction };
+      return { sql: write(quoteText(`~value ${first + index}`), sql), type, fraction };
     });
   return [
     written((name, sql) => t.call("set_variable", name, sql)),
@@ -446,7 +445,7 @@ export function repeated(t: Translation, value: Piece[], others: Piece[]): [Piec
 }
 
 /** A condition whose parts SQLite must not look at by themselves, since one keeps a value for the next. */
-const inTurn = ({ effects }: Translation, sql: string) => (effects?.lastKept ? `+${sql}` : sql);
+const inTurn = ({ effects }: Translation, sql: string) => (effects?.keepsValue ? `+${sql}` : sql);
 
 /** SQLite takes no more than a thousand conditions one within the other, so they are joined by halves. */
 function joined(conditions: string[], operator: "AND" | "OR"): string {
