@@ -9,6 +9,8 @@ import { Refusal } from "./refusal";
 export interface Condition {
   sql: string;
   values: unknown[];
+  /** Where it holds for one whole number in this column, and for nothing else. */
+  column?: string;
 }
 
 /** What holds for every row. */
@@ -53,7 +55,10 @@ const compare =
   };
 
 const operators: Record<string, Operator> = {
-  $eq: (value, column) => (value === null ? isNull(column) : compare("=")(value, column)),
+  $eq: (value, column) => {
+    if (value === null) return isNull(column);
+    return { ...compare("=")(value, column), ...(Number.isSafeInteger(value) && { column }) };
+  },
   $ne: (value, column) => (value === null ? isNotNull(column) : compare("<>")(value, column)),
   $gt: compare(">"),
   $gte: compare(">="),
@@ -185,6 +190,15 @@ export function join(word: "AND" | "OR", all: Condition[]): Condition {
   const parts = all.filter(isLimiting);
   if (word === "OR" && all.length === 0) return { sql: "FALSE", values: [] };
   if (parts.length === 0 || (word === "OR" && parts.length < all.length)) return always;
+  if (parts.length === 1) return parts[0];
+  const [{ column }] = parts;
+  // Servers look thousands of numbers up in one list much faster than each by itself.
+  if (word === "OR" && column && parts.every((one) => one.column === column)) {
+    return {
+      sql: `${column} IN (${parts.map(() => "?")})`,
+      values: parts.flatMap(({ values }) => values),
+    };
+  }
   return {
     sql: `(${parts.map(({ sql }) => sql).join(` ${word} `)})`,
     values: parts.flatMap(({ values }) => values),
