@@ -228,7 +228,7 @@ it("refuses a storage directory outside the home, and keeps what is typed", asyn
   await expect.element(directory).toBeVisible();
   expect(sent.map(([name]) => name)).toEqual(["getSetupState"]);
   const hourly = { ...profile, uuid: "hourly", label: "Hourly" };
-  answers.saveProfile = () => backupStatus({ profiles: [hourly, profile] });
+  answers.getStatus = answers.saveProfile = () => backupStatus({ profiles: [hourly, profile] });
   await directory.fill("/my/hours");
   await press("Save");
   await expect.element(page.getByRole("dialog")).not.toBeInTheDocument();

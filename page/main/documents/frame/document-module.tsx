@@ -123,6 +123,7 @@ export class DocumentModule extends Component<
     this.lifetime.listen(window, "keydown", ignoreHeldEnter, { capture: true });
     this.lifetime.own(
       () => void connectionsDataModel.closeAllConnections(),
+      () => this.unsaved.end(),
       () => void this.workplace.end(),
       this.report.end,
       connectionsDataModel.subscribe(() => this.workplace.followNames()),

@@ -44,6 +44,7 @@ export class UnsavedTexts {
   /** What they tell while they end is no news. */
   private readonly closed = new WeakSet<DocumentTab>();
   private pause = 1000;
+  private hasEnded = false;
   /** There is no room for these. The user knows, and is not told again with every key. */
   private readonly failing = new Set<string>();
   private latestUserId = -1;
@@ -55,11 +56,16 @@ export class UnsavedTexts {
   note(tab: DocumentTab, page: ConnectionPage): void {
     const { file } = tab.document;
     const { id } = tab.entry;
-    if (!file || this.closed.has(tab) || this.writing.has(id)) return;
+    if (!file || this.hasEnded || this.closed.has(tab) || this.writing.has(id)) return;
     const isSaved = file.version === file.savedVersion;
     if (isSaved ? !this.kept.has(id) : stateOf(file) === this.kept.get(id)?.state) return;
     this.writing.add(id);
     setTimeout(() => void this.keep(tab, page), this.pause);
+  }
+
+  /** The window has no texts any more. What is on disk stays there for the next one. */
+  end(): void {
+    this.hasEnded = true;
   }
 
   async close(tabs: readonly DocumentTab[]): Promise<void> {
@@ -163,7 +169,7 @@ export class UnsavedTexts {
   private async keep(tab: DocumentTab, page: ConnectionPage): Promise<void> {
     const { id, caption, language, type } = tab.entry as ConnectionDocumentEntry;
     // Closed before its time came.
-    if (!this.writing.has(id)) return;
+    if (this.hasEnded || !this.writing.has(id)) return;
     const file = tab.document.file!;
     const { version } = file;
     let state = stateOf(file);
@@ -199,6 +205,7 @@ export class UnsavedTexts {
       });
       this.failing.delete(id);
     } catch (error) {
+      if (this.hasEnded) return;
       // Tried again until there is room for it.
       const kept = this.kept.get(id);
       if (kept) kept.state = "";
