@@ -200,7 +200,7 @@ export class OstraSession implements EngineSession {
   }
 
   setAutoCommit(on: boolean): void {
-    this.run(`SET autocommit = ${Number(on)}`);
+    this.session.execute(`SET autocommit = ${Number(on)}`);
   }
 
   /** With autocommit off, reading alone begins a transaction in which there is nothing to lose. */
@@ -214,25 +214,21 @@ export class OstraSession implements EngineSession {
   }
 
   startTransaction(): void {
-    this.run("START TRANSACTION");
+    this.session.execute("START TRANSACTION");
   }
 
   commit(): void {
-    this.run("COMMIT");
+    this.session.execute("COMMIT");
   }
 
   rollback(): void {
-    this.run("ROLLBACK");
+    this.session.execute("ROLLBACK");
   }
 
   close(): void {
     this.session.close();
     this.statistics.close();
     this.server.close();
-  }
-
-  private run(sql: string): void {
-    this.session.execute(sql, [], { columns() {}, row() {}, end() {} });
   }
 }
 

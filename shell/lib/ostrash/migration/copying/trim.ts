@@ -68,7 +68,7 @@ export function openCopy(folder: string): CopiedServer {
   // These were read-only at the source, and get that back when they are loaded.
   using(join(folder, serverFile), (server) => server.exec("UPDATE schemas SET read_only = 0"));
   const { session, close } = openUnattended(folder);
-  const run = (sql: string) => session.execute(sql, [], { columns() {}, row() {}, end() {} });
+  const run = (sql: string) => session.execute(sql);
   // What is dropped must not stay in pages that nobody uses.
   session.connection.database.pragma("secure_delete = on");
   run("SET foreign_key_checks = 0");

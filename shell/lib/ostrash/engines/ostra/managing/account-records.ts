@@ -89,6 +89,23 @@ function columnPrivileges(privileges: string[]): Map<string, string[]> {
   return found;
 }
 
+/** What the page calls the rules that go both ways as they are. */
+const rules = {
+  plugin: "plugin",
+  max_questions: "maxQuestions",
+  max_updates: "maxUpdates",
+  max_connections: "maxConnections",
+  max_user_connections: "maxUserConnections",
+  password_expire: "passwordExpired",
+  password_lifetime: "passwordLifetime",
+  password_reuse_history: "passwordHistory",
+  password_reuse_interval: "passwordReuseInterval",
+  password_require_current: "requireCurrentPassword",
+  failed_login_attempts: "failedLoginAttempts",
+  password_lock_time: "passwordLockTime",
+  account_locked: "locked",
+} satisfies Record<string, keyof AccountOptions>;
+
 /** An account with all its rules, for the form that changes them. Null where the server's default holds. */
 export function fullRecord(account: Account): WireRecord {
   const { tls } = account;
@@ -96,24 +113,12 @@ export function fullRecord(account: Account): WireRecord {
   return {
     user: account.user,
     host: account.host,
-    plugin: account.plugin,
+    ...Object.fromEntries(Object.entries(rules).map(([name, rule]) => [name, account[rule]])),
     ssl_type: tls.type || null,
     ssl_cipher: tls.cipher || null,
     x509_issuer: tls.issuer || null,
     x509_subject: tls.subject || null,
-    max_questions: account.maxQuestions,
-    max_updates: account.maxUpdates,
-    max_connections: account.maxConnections,
-    max_user_connections: account.maxUserConnections,
-    password_expire: account.passwordExpired,
     password_last_changed: localText(account.passwordChangedAt),
-    password_lifetime: account.passwordLifetime,
-    password_reuse_history: account.passwordHistory,
-    password_reuse_interval: account.passwordReuseInterval,
-    password_require_current: account.requireCurrentPassword,
-    failed_login_attempts: account.failedLoginAttempts,
-    password_lock_time: account.passwordLockTime,
-    account_locked: account.locked,
     comment: attributes.comment ?? null,
     attributes: account.attribute
       ? formatJson(patch(parseJson(account.attribute), { comment: null }))
@@ -131,22 +136,10 @@ const tlsTypes: Record<string, "" | "ANY" | "X509" | "SPECIFIED"> = {
 /** What a request says about an account. Null leaves a value as it is. */
 export function accountOptions(request: WireRecord): AccountOptions {
   const given: AccountOptions = {
-    plugin: request.plugin as string,
+    ...Object.fromEntries(Object.entries(rules).map(([name, rule]) => [rule, request[name]])),
     password: request.random_password ? undefined : (request.auth_string as string),
     randomPassword: request.random_password === true || undefined,
     tls: tlsOptions(request),
-    maxQuestions: request.max_questions as number,
-    maxUpdates: request.max_updates as number,
-    maxConnections: request.max_connections as number,
-    maxUserConnections: request.max_user_connections as number,
-    passwordExpired: request.password_expire as boolean,
-    passwordLifetime: request.password_lifetime as number,
-    passwordHistory: request.password_reuse_history as number,
-    passwordReuseInterval: request.password_reuse_interval as number,
-    requireCurrentPassword: request.password_require_current as boolean,
-    failedLoginAttempts: request.failed_login_attempts as number,
-    passwordLockTime: request.password_lock_time as number,
-    locked: request.account_locked as boolean,
     comment: request.comment as string,
     attribute: request.attributes as string,
   };

@@ -57,9 +57,14 @@ export interface Piece {
   isOfRow?: boolean;
 }
 
-export type FoundTable =
-  | { kind: "table"; schema: string; sql: string; definition: TableDefinition }
-  | { kind: "view"; schema: string; definition: ViewDefinition };
+export interface StoredTable {
+  kind: "table";
+  schema: string;
+  sql: string;
+  definition: TableDefinition;
+}
+
+export type FoundTable = StoredTable | { kind: "view"; schema: string; definition: ViewDefinition };
 
 /**
  * What an account knows of a table that is open to it in part. Others of its columns are refused, be they
@@ -156,7 +161,7 @@ export class Translation {
   /** The same tables by the names that SQLite's plans call them. */
   readonly named = new Map<string, FoundTable>();
   /** The column that gets its numbers from `AutoValues`. */
-  counter?: { table: FoundTable & { kind: "table" }; column: ColumnDefinition };
+  counter?: { table: StoredTable; column: ColumnDefinition };
   /** The types of the user's variables that the statement itself sets. */
   readonly assigned = new Map<string, ColumnType>();
   currentSchema: string;

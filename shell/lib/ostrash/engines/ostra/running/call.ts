@@ -1,9 +1,8 @@
-import type { ResultSink } from "../../engine";
 import { serverError } from "../errors";
 import type { Statement } from "../reading/statement";
 import type { Expression, Target } from "../reading/syntax";
 import type { Need } from "../session/rights";
-import type { Run, ServerSession } from "../session/server-session";
+import { nowhere, type Run, type ServerSession } from "../session/server-session";
 import { checkLanguage, type StoredCall } from "../session/stored-functions";
 import type { Value } from "../types/column-type";
 import { assign, evaluate } from "./data";
@@ -60,8 +59,6 @@ export function call(
     run.sink.end({ rowsAffected: Math.max(0, session.variables.rowCount) });
   }
 }
-
-const nowhere: ResultSink = { columns() {}, row() {}, end() {} };
 
 /** Runs the body of a stored function. */
 export function runFunction(

@@ -7,7 +7,7 @@ import { ChangeNotes } from "../session/change-notes";
 import { type Connection, toBindings } from "../session/connection";
 import { serverFailure, usedUp } from "../session/failures";
 import { fromSqlite } from "../session/natives";
-import type { Run, ServerSession } from "../session/server-session";
+import type { Run, ServerSession, StatementText } from "../session/server-session";
 import { requireWriter } from "../session/table-rights";
 import { fitted } from "../session/variables";
 import { rowNumberColumn, type TranslatedChange } from "../translating/changes";
@@ -203,7 +203,7 @@ export function assign(
 export function evaluate(
   session: ServerSession,
   nodes: Expression[],
-  run: Pick<Run, "sql" | "parameters" | "isStep">,
+  run: StatementText,
 ): { value: Value; type?: ColumnType }[] {
   return withAnswers(session, nodes, run, (forms) => workedOut(session, forms, run));
 }
@@ -212,7 +212,7 @@ export function evaluate(
 export function workedOut(
   session: ServerSession,
   nodes: Expression[],
-  run: Pick<Run, "sql" | "parameters" | "isStep">,
+  run: StatementText,
 ): { value: Value; type?: ColumnType }[] {
   const { t, made } = session.steps.translate(nodes.length === 1 ? nodes[0] : nodes, run, (t) => {
     const pieces = nodes.map((node) => expression(t, new Scope(), node));
@@ -228,11 +228,7 @@ export function workedOut(
   return row.map((value, index) => ({ value: value as Value, type: types[index] }));
 }
 
-export function isTrue(
-  session: ServerSession,
-  node: Expression,
-  run: Pick<Run, "sql" | "parameters" | "isStep">,
-): boolean {
+export function isTrue(session: ServerSession, node: Expression, run: StatementText): boolean {
   return withAnswers(session, [node], run, ([form]) => {
     const { t, made: sql } = session.steps.translate(
       form,

@@ -23,7 +23,7 @@ export function changedView(session: ServerSession, node: Change): DocumentView 
   if (node.kind === "insert") name = node.table;
   else if (node.source.kind === "table" && !("targets" in node && node.targets)) name = node.source;
   else return undefined;
-  const t = session.translation({ sql: "", parameters: [] });
+  const t = session.translation();
   const { table: found } = t.touch(name, operations[node.kind]);
   return found.kind === "view" && found.definition.duality ? found : undefined;
 }

@@ -3,7 +3,7 @@ import { mentionsOf } from "../reading/mentions";
 import { readProgramStatement } from "../reading/programs";
 import type { Statement } from "../reading/statement";
 import type { Expression, SelectItem } from "../reading/syntax";
-import type { Run, ServerSession } from "../session/server-session";
+import type { Run, ServerSession, StatementText } from "../session/server-session";
 import { isStoredCall, nameIn } from "../translating/calls";
 import { callsAny, partedCalls, resultName } from "../translating/certain-calls";
 import { children } from "../translating/expression-tree";
@@ -54,7 +54,6 @@ function withValues(node: Statement, values: Expression[], sql: string): Stateme
   return { ...node, query: { ...node.query, items } } as Statement;
 }
 
-type Part = Pick<Run, "sql" | "parameters" | "isStep">;
 type Answer = ReturnType<typeof workedOut>[number];
 type Call = Extract<Expression, { kind: "call" }>;
 
@@ -62,7 +61,7 @@ type Call = Extract<Expression, { kind: "call" }>;
 export function withAnswers<T>(
   session: ServerSession,
   nodes: Expression[],
-  run: Part,
+  run: StatementText,
   work: (nodes: Expression[]) => T,
 ): T {
   const calls = nodes.reduce((sum, node) => sum + partedCalls(node).calls, 0);
@@ -75,7 +74,7 @@ export function withAnswers<T>(
 function workWithAnswers<T>(
   session: ServerSession,
   nodes: Expression[],
-  run: Part,
+  run: StatementText,
   work: (nodes: Expression[]) => T,
 ): T {
   const { variables } = session;
@@ -104,7 +103,7 @@ function workWithAnswers<T>(
 }
 
 /** What a call answers, or an expression that chooses between several. */
-function answer(session: ServerSession, node: Expression, run: Part): Answer {
+function answer(session: ServerSession, node: Expression, run: StatementText): Answer {
   const answerTo = (one?: Expression): Answer =>
     one ? evaluate(session, [one], run)[0] : { value: null };
   if (!callsAny(node)) return workedOut(session, [node], run)[0];
@@ -134,7 +133,7 @@ function answer(session: ServerSession, node: Expression, run: Part): Answer {
 function answerToCall(
   session: ServerSession,
   node: Call,
-  run: Part,
+  run: StatementText,
   answerTo: (one?: Expression) => Answer,
 ): Answer {
   const args = node.arguments;

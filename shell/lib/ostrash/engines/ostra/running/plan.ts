@@ -6,7 +6,7 @@ import type { FoundTable, Translation } from "../pieces/translation";
 import { parseStatement, type Statement } from "../reading/statement";
 import { toBindings } from "../session/connection";
 import { serverFailure } from "../session/failures";
-import type { Run, ServerSession } from "../session/server-session";
+import type { ServerSession, StatementText } from "../session/server-session";
 import type { PlanFlags } from "../session/statistics";
 import { translateQuery } from "../translating/queries";
 import { translateChange } from "./data";
@@ -32,7 +32,7 @@ function translated(t: Translation, statement: Statement): string | undefined {
 export function planLines(
   session: ServerSession,
   statement: Statement,
-  run: Pick<Run, "sql" | "parameters">,
+  run: StatementText,
   t = session.translation(run),
 ): PlanLine[] {
   const sql = translated(t, statement);
@@ -57,7 +57,7 @@ export function planLines(
 /** Plans a statement. With `analyze` a query also runs to its end; changes never do. */
 export function planStatement(
   session: ServerSession,
-  run: Pick<Run, "sql" | "parameters">,
+  run: StatementText,
   analyze: boolean,
 ): { lines: PlanLine[]; step: PlanStep } {
   const statement = parseStatement(run.sql, session.settings.readingMode());
@@ -92,7 +92,7 @@ function sizeOf(session: ServerSession, table?: FoundTable): number {
 export function planFlags(
   session: ServerSession,
   statement: Statement,
-  run: Pick<Run, "sql" | "parameters">,
+  run: StatementText,
 ): PlanFlags {
   const t = session.translation(run);
   const lines = planLines(session, statement, run, t);

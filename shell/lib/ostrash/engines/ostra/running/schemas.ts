@@ -93,7 +93,7 @@ export function createView(session: ServerSession, node: StatementOf<"create vie
     return;
   }
   const home = session.currentSchema || schema;
-  const t = session.translation({ sql: "", parameters: [] });
+  const t = session.translation();
   t.ownDepth = 1;
   const { columns } = translateView(t, { ...node.definition, definer: "" }, home);
   // Even its columns would tell of what is closed.
@@ -124,7 +124,7 @@ export function maintain(
   session.endTransaction();
   const { database, schemas } = session.connection;
   const rows = tables.map((name) => {
-    const t = session.translation({ sql: "", parameters: [] });
+    const t = session.translation();
     const schema = session.schemaOf(name);
     const label = `${schema}.${name.name}`;
     try {

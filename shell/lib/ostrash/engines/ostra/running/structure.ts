@@ -26,7 +26,7 @@ export function changeStructure(
   table = "",
 ): void {
   changeTogether(session, [{ schema, object: table }], () =>
-    work(session.translation({ sql: "", parameters: [] }, schema)),
+    work(session.translation(undefined, schema)),
   );
 }
 

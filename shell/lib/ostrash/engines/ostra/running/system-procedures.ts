@@ -1,4 +1,4 @@
-import type { ServerSession } from "../session/server-session";
+import { nowhere, type ServerSession } from "../session/server-session";
 import { addTaskLog, createTask, killTask } from "../system/tasks";
 import type { Value } from "../types/column-type";
 import { parseJson } from "../types/json";
@@ -78,7 +78,7 @@ function grantCogna(session: ServerSession, account: { user: string; host: strin
         accounts: [account],
         grantOption: false,
       },
-      { sql: "", parameters: [], sink: { columns() {}, row() {}, end() {} } },
+      { sql: "", parameters: [], sink: nowhere },
     );
   }
 }

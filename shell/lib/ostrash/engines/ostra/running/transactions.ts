@@ -55,7 +55,7 @@ export function lockTables(session: ServerSession, { tables }: StatementOf<"lock
   session.endTransaction();
   session.tableLocks.lock(
     tables.map(({ table, write }) => {
-      const found = session.translation({ sql: "", parameters: [] }).table(table);
+      const found = session.translation().table(table);
       return { schema: found.schema, object: found.definition.name, write };
     }),
   );

@@ -42,7 +42,7 @@ export function makeSample(parts: Omit<SessionParts, "account">): void {
 }
 
 function fill(session: ServerSession): void {
-  const run = (sql: string) => session.execute(sql, [], { columns() {}, row() {}, end() {} });
+  const run = (sql: string) => session.execute(sql);
   try {
     run(`CREATE DATABASE ${sampleSchema}`);
     run(`USE ${sampleSchema}`);

@@ -4,7 +4,7 @@ import { accountId } from "../reading/accounts";
 import type { SchemaFile } from "../storage/schema-file";
 import type { NotedFiles } from "../storage/schemas";
 import { nameKey } from "../types/names";
-import type { Run, ServerSession } from "./server-session";
+import type { ServerSession, StatementText } from "./server-session";
 
 /** What a step has become in SQLite, and what has to stay as it is for that to hold. */
 interface Kept {
@@ -38,7 +38,7 @@ export class KeptSteps {
   /** Translates something, unless it is a step that was translated before. */
   translate<T>(
     node: object,
-    run: Pick<Run, "sql" | "parameters" | "isStep">,
+    run: StatementText,
     translate: (t: Translation) => T,
   ): { t: Translation; made: T } {
     if (run.isStep && !this.changing.has(node)) {
@@ -54,11 +54,7 @@ export class KeptSteps {
     return { t, made: translate(t) };
   }
 
-  private keep<T>(
-    node: object,
-    run: Pick<Run, "sql" | "parameters">,
-    translate: (t: Translation) => T,
-  ) {
+  private keep<T>(node: object, run: StatementText, translate: (t: Translation) => T) {
     const { session } = this;
     const { parts, warnings } = session;
     const { schemas } = session.connection;

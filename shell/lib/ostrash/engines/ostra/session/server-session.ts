@@ -54,13 +54,19 @@ export interface Above {
   systemSchemas(): Record<string, SystemSchema>;
 }
 
-/** One statement on its way through the server. */
-export interface Run {
+/** For statements whose answer nobody waits for. */
+export const nowhere: ResultSink = { columns() {}, row() {}, end() {} };
+
+export interface StatementText {
   sql: string;
   parameters: Value[];
-  sink: ResultSink;
   /** A part of a stored program, which may come to it again. */
   isStep?: boolean;
+}
+
+/** One statement on its way through the server. */
+export interface Run extends StatementText {
+  sink: ResultSink;
 }
 
 /** One client's session: reads its statements and runs them with everything that they need. */
@@ -159,7 +165,7 @@ export class ServerSession {
   }
 
   /** Reads and runs exactly one statement. */
-  execute(sql: string, parameters: Value[], sink: ResultSink): void {
+  execute(sql: string, parameters: Value[] = [], sink = nowhere): void {
     const statement = parseStatement(sql, this.settings.readingMode());
     this.perform(statement, { sql, parameters, sink });
   }
@@ -220,9 +226,9 @@ export class ServerSession {
     }
   }
 
-  /** Begins to translate a statement of this session. */
+  /** Begins to translate a statement of this session, or what the server itself asks. */
   translation(
-    { sql, parameters }: Pick<Run, "sql" | "parameters">,
+    { sql, parameters }: StatementText = { sql: "", parameters: [] },
     home?: string,
     /** Set for a step that is kept: stands between the session and the translation. */
     witness?: (around: Surroundings) => Surroundings,

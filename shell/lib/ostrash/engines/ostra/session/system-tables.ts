@@ -1,5 +1,5 @@
 import { serverError } from "../errors";
-import { type FoundTable, quoteName, quoteText } from "../pieces/translation";
+import { type FoundTable, quoteName, quoteText, type StoredTable } from "../pieces/translation";
 import type { ColumnType, Value } from "../types/column-type";
 import type { TableDefinition } from "../types/definitions";
 import { fromSqlite, toSqlite } from "./natives";
@@ -146,7 +146,7 @@ export class SystemTables {
   private refill(schema: string, name: string, source: SystemTable, measured: string[]): void {
     const { session } = this;
     const { database } = session.connection;
-    const table = this.find(schema, name) as FoundTable & { kind: "table" };
+    const table = this.find(schema, name) as StoredTable;
     const key = `${schema}.${name}`;
     const version = source.version?.(session) ?? "";
     if (version !== "" && this.filled.get(key) === version) return;

@@ -66,7 +66,7 @@ export function requireWritten(
   schema: string,
   { body, definer }: TriggerDefinition,
 ): void {
-  const { around } = session.translation({ sql: "", parameters: [] });
+  const { around } = session.translation();
   for (const { columns, table } of mentionsOf(around.parse(body, readProgramStatement)).written) {
     for (const privilege of columns.keys()) {
       around.requireSeen(table, schema, privilege, definer);

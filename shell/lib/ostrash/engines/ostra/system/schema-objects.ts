@@ -81,7 +81,7 @@ const isOpenToAll = (found: FoundTable) =>
 
 /** A table or view, unless the session's account has nothing to do with it. */
 export function visibleObject(session: ServerSession, name: ObjectName): FoundTable {
-  return session.translation({ sql: "", parameters: [] }).touch(name, "SELECT").table;
+  return session.translation().touch(name, "SELECT").table;
 }
 
 /** The table as the session's clock tells of its TIMESTAMPs. */
@@ -100,7 +100,7 @@ export function visibleTable(
     found.definition = onClock(session, knownTable(session, found.schema, found.definition));
   }
   const { definition, schema } = found;
-  const t = session.translation({ sql: "", parameters: [] });
+  const t = session.translation();
   const columns =
     found.kind === "table" ? found.definition.columns : viewColumns(t, found.definition, schema);
   const part = isOpenToAll(found) ? undefined : session.rights.knownPart(schema, definition.name);
@@ -163,7 +163,7 @@ export function eachView(
 ): { schema: string; table: Pick<TableDefinition, "name" | "columns"> }[] {
   return eachSchema(session, ({ name: schema }, visible) =>
     visible.objects("view").map((view) => {
-      const t = session.translation({ sql: "", parameters: [] });
+      const t = session.translation();
       let columns: ColumnDefinition[] = [];
       try {
         columns = viewColumns(t, view, schema);

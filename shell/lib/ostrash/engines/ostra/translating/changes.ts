@@ -1,5 +1,5 @@
 import { serverError } from "../errors";
-import { type FoundTable, quoteName, type Translation } from "../pieces/translation";
+import { quoteName, type StoredTable, type Translation } from "../pieces/translation";
 import type { Assignment, TableSource, Update } from "../reading/syntax";
 import { familyOf } from "../types/column-type";
 import type { ColumnDefinition, TableDefinition } from "../types/definitions";
@@ -30,7 +30,7 @@ export interface TranslatedChange {
   next?: TranslatedChange;
 }
 
-export type Target = FoundTable & { kind: "table" };
+export type Target = StoredTable;
 
 /** A table to keep rows in, and the query that finds them. */
 export interface KeptRows {

@@ -1,5 +1,5 @@
 import { serverError } from "../errors";
-import type { FoundTable, Translation } from "../pieces/translation";
+import type { FoundTable, StoredTable, Translation } from "../pieces/translation";
 import { mentionsOf } from "../reading/mentions";
 import { readProgramStatement, type TriggerPlace } from "../reading/programs";
 import type { ColumnDefinition, TriggerDefinition } from "../types/definitions";
@@ -27,7 +27,7 @@ export function triggersOf(
 /** The columns for those who write: what BEFORE triggers are still to fill may arrive empty. */
 export function columnsBefore(
   t: Translation,
-  table: FoundTable & { kind: "table" },
+  table: StoredTable,
   event: Event,
 ): ColumnDefinition[] {
   const filled = triggersOf(t, table, event).flatMap(({ body }) => {

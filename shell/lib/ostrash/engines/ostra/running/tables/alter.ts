@@ -1,6 +1,6 @@
 import { serverError } from "../../errors";
 import { shown, withDefaultsMoved } from "../../pieces/stamps";
-import { type FoundTable, quoteName, type Translation } from "../../pieces/translation";
+import { quoteName, type StoredTable, type Translation } from "../../pieces/translation";
 import type { StatementOf } from "../../reading/statement";
 import type { Alteration } from "../../reading/tables";
 import type { ServerSession } from "../../session/server-session";
@@ -30,9 +30,7 @@ export function alterTable(
   { table, alterations }: StatementOf<"alter table">,
 ): void {
   const schema = schemaForChange(session, table);
-  const found = session
-    .translation({ sql: "", parameters: [] })
-    .table({ schema, name: table.name });
+  const found = session.translation().table({ schema, name: table.name });
   if (found.kind !== "table" || found.definition.temporary) {
     throw found.kind === "table"
       ? serverError("notSupported", "ALTER TABLE of a temporary table")
@@ -62,9 +60,7 @@ export function alterTable(
     }
     session.connection.schemas.save(schema, "table", altered.definition);
     for (const { before, after } of children) {
-      const child = session
-        .translation({ sql: "", parameters: [] })
-        .table({ schema, name: before.name }) as FoundTable & { kind: "table" };
+      const child = session.translation().table({ schema, name: before.name }) as StoredTable;
       const formerNames = new Map(after.columns.map(({ name }) => [name, name]));
       rebuild(session, t, schema, child, { definition: after, formerNames });
       session.connection.schemas.save(schema, "table", after);
@@ -183,7 +179,7 @@ function addedTexts(
   definition: TableDefinition,
   added: ColumnDefinition[],
 ): string[] | undefined {
-  const t = session.translation({ sql: "", parameters: [] });
+  const t = session.translation();
   const texts = added.map((column) => {
     const text = columnText(lasting, definition, column);
     if (column.generated) return column.generated.stored || !column.nullable ? undefined : text;
@@ -227,7 +223,7 @@ function rebuild(
   session: ServerSession,
   lasting: Translation,
   schema: string,
-  old: FoundTable & { kind: "table" },
+  old: StoredTable,
   { definition, formerNames }: AlteredTable,
 ): void {
   const { database, schemas } = session.connection;
@@ -239,7 +235,7 @@ function rebuild(
     : undefined;
   const number = hasSequence(old.definition) ? sequence?.get(old.definition.name) : undefined;
 
-  const t = session.translation({ sql: "", parameters: [] });
+  const t = session.translation();
   const columns = definition.columns.filter((column) => !column.generated);
   const values = columns.map((column) => {
     const former = formerNames.get(column.name);

@@ -95,7 +95,7 @@ function createTemporary(
   schema: string,
   definition: TableDefinition,
 ): void {
-  const t = session.translation({ sql: "", parameters: [] }, schema);
+  const t = session.translation(undefined, schema);
   const name = `${schema}.${definition.name}`;
   const table = `temp.${quoteName(name)}`;
   const text = [
@@ -141,7 +141,7 @@ function withColumnsOfQuery(session: ServerSession, node: CreateTable, run: Run)
 }
 
 function copyOf(session: ServerSession, like: ObjectName, name: string): TableDefinition {
-  const found = session.translation({ sql: "", parameters: [] }).table(like);
+  const found = session.translation().table(like);
   if (found.kind !== "table") throw serverError("notATable", found.schema, like.name, "BASE TABLE");
   const definition = structuredClone(found.definition);
   // No two checks of a schema have one name.

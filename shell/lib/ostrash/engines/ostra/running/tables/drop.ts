@@ -79,9 +79,7 @@ export function truncate(session: ServerSession, { table }: StatementOf<"truncat
     return;
   }
   const schema = schemaForChange(session, table);
-  const found = session
-    .translation({ sql: "", parameters: [] })
-    .table({ schema, name: table.name });
+  const found = session.translation().table({ schema, name: table.name });
   if (found.kind !== "table") throw serverError("notATable", schema, table.name, "BASE TABLE");
   const { schemas, database } = session.connection;
   const child = schemas
