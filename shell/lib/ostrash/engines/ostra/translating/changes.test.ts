@@ -703,3 +703,25 @@ it("warns once of a value that does not fit, though several places need it", () 
   client.run("UPDATE IGNORE t SET n = CONCAT('7x', id) WHERE id < 3");
   expect(client.rows("SHOW WARNINGS").map(([, , message]) => message)).toEqual([text(1), text(2)]);
 });
+
+it("lets values and defaults name other columns of the new row", () => {
+  client.run(`CREATE TABLE named (id INT PRIMARY KEY, code CHAR(36) DEFAULT (UUID()),
+    short CHAR(8) DEFAULT (LEFT(code, 8)), price DECIMAL(8,2), gross DECIMAL(8,2) DEFAULT (price * 2))`);
+  client.run("INSERT INTO named (id, price) VALUES (1, 1.239), (2, NULL)");
+  client.run("INSERT INTO named (id, code, short) VALUES (3, UUID(), REVERSE(LEFT(code, 8)))");
+  client.run("INSERT INTO named (id, code, price) SELECT id + 3, code, id FROM named WHERE id = 1");
+  const isSame = "IF(id = 3, REVERSE(short), short) = LEFT(code, 8)";
+  expect(client.rows(`SELECT ${isSame}, gross FROM named ORDER BY id`)).toEqual([
+    [1, "2.48"],
+    [1, null],
+    [1, null],
+    [1, "2.00"],
+  ]);
+  expect(client.error("INSERT INTO named (id) SELECT id + 9 FROM named")).toMatch(/^1235/);
+  client.run(`CREATE PROCEDURE add_named() BEGIN
+    DECLARE price INT DEFAULT 100;
+    INSERT INTO named (id, price) VALUES (9, price - 95);
+  END`);
+  client.run("CALL add_named()");
+  expect(client.value("SELECT gross FROM named WHERE id = 9")).toBe("10.00");
+});

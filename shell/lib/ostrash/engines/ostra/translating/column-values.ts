@@ -131,13 +131,15 @@ export function defaultOf(
   column: ColumnDefinition,
   row: number,
   explicit: boolean,
+  /** Knows the other columns of the new row. */
+  scope = new Scope(),
 ): string {
   const given = column.default;
   if (column.autoIncrement) return "NULL";
   if (given?.kind === "expression") {
-    const scope = new Scope();
-    const piece = t.around.parse(given.expression, (cursor) =>
-      t.hostedBy("table", () => expression(t, scope, readExpression(cursor))),
+    const node = t.around.parse(given.expression, readExpression);
+    const piece = t.hostedBy("table", () =>
+      t.inside(t.currentSchema, given.expression.text, () => expression(t, scope, node)),
     );
     return stored(t, piece, column, row);
   }

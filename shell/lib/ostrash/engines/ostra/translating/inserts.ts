@@ -125,41 +125,77 @@ function insertedRow(
   number: number,
 ): string {
   if (row.length !== given.length) throw serverError("valueCount", number);
-  const scope = new Scope();
-  scope.target = table.definition;
   for (const [index, column] of given.entries()) {
     if (column.generated && row[index].kind !== "default") {
       throw serverError("generatedColumn", column.name, table.definition.name);
     }
   }
-  const value = (column: ColumnDefinition, node?: Expression) => {
-    if (!node || (node.kind === "default" && !node.path)) {
-      return column.autoIncrement
-        ? autoValue(t, table, column, { sql: "NULL", constant: null })
-        : defaultOf(t, column, number, node !== undefined);
-    }
+  const value = (column: ColumnDefinition, index: number, scope: Scope) => {
+    const node = row[index];
     if (node.kind === "default") {
-      return defaultOf(t, findColumn(table.definition, node.path!.at(-1)!), number, true);
+      if (column.autoIncrement && !node.path) return nextNumber(t, table, column);
+      const source = node.path ? findColumn(table.definition, node.path.at(-1)!) : column;
+      return defaultOf(t, source, number, true, scope);
     }
     const piece = expression(t, scope, node);
     return column.autoIncrement
       ? autoValue(t, table, column, piece)
       : stored(t, piece, column, number);
   };
-  const values = new Map<ColumnDefinition, string>();
   const isPlain = row.every(({ kind }) => kind === "literal");
-  for (const [index, column] of given.entries()) {
-    const sql = value(column, row[index]);
-    values.set(column, sql);
-    // Values further on may name the columns before them.
-    if (!isPlain && !column.autoIncrement) {
-      const { type } = column;
-      scope.aliases.set(column.name.toLowerCase(), { sql: shown(t, `(${sql})`, type), type });
-    }
-  }
-  const all = columns.map((column) => seen(t, table, column, values.get(column) ?? value(column)));
-  return `(${all.join(", ")})`;
+  return `(${newRow(t, table, columns, given, value, number, isPlain).join(", ")})`;
 }
+
+/** The values of all columns. Those that are given come first, and further ones may name them. */
+function newRow(
+  t: Translation,
+  table: NewRowTarget,
+  columns: ColumnDefinition[],
+  given: ColumnDefinition[],
+  value: (column: ColumnDefinition, index: number, scope: Scope) => string,
+  /** Absent where the same SQL makes many rows. */
+  number?: number,
+  isPlain = false,
+): string[] {
+  const scope = new Scope();
+  scope.target = table.definition;
+  const areNamed = !isPlain || columns.some((column) => column.default?.kind === "expression");
+  const values = new Map<ColumnDefinition, Piece>();
+  const add = (column: ColumnDefinition, make: () => string) => {
+    if (!areNamed || column.autoIncrement) {
+      values.set(column, { sql: make() });
+      return;
+    }
+    const piece = t.telling((): Piece => ({ sql: make() }));
+    values.set(column, piece);
+    const { name, type } = column;
+    scope.aliases.set(name.toLowerCase(), {
+      type,
+      get sql() {
+        // Worked out twice, it would be another value.
+        if (piece.effects?.isForOnce) {
+          const known = number === undefined ? undefined : t.around.valueOf(piece.sql, t.bindings);
+          if (known === undefined) throw serverError("notSupported", `values that name ${name}`);
+          Object.assign(piece, { sql: t.bind(known), effects: undefined });
+        }
+        return shown(t, `(${piece.sql})`, type);
+      },
+    });
+  };
+  for (const [index, column] of given.entries()) add(column, () => value(column, index, scope));
+  for (const column of columns) {
+    if (values.has(column)) continue;
+    add(column, () =>
+      column.autoIncrement
+        ? nextNumber(t, table, column)
+        : defaultOf(t, column, number ?? 1, false, scope),
+    );
+  }
+  return columns.map((column) => seen(t, table, column, values.get(column)!.sql));
+}
+
+const nextNumber = (t: Translation, table: NewRowTarget, column: ColumnDefinition) =>
+  autoValue(t, table, column, { sql: "NULL", constant: null });
 
 /** Triggers see TIMESTAMPs by the session's clock. */
 const seen = (t: Translation, { passes }: NewRowTarget, { type }: ColumnDefinition, sql: string) =>
@@ -190,17 +226,10 @@ function insertedQuery(
   const query = translateQuery(t, insert.query!);
   if (query.columns.length !== given.length) throw serverError("valueCount", 1);
   const names = given.map((_, index) => `"~${index}"`);
-  const values = columns.map((column) => {
-    const index = given.indexOf(column);
-    if (index < 0) {
-      return column.autoIncrement
-        ? autoValue(t, table, column, { sql: "NULL", constant: null })
-        : defaultOf(t, column, 1, false);
-    }
+  const all = newRow(t, table, columns, given, (column, index) => {
     const { declared, type } = query.columns[index];
     const piece: Piece = { sql: names[index], type, declared };
     return column.autoIncrement ? autoValue(t, table, column, piece) : stored(t, piece, column, 1);
   });
-  const all = columns.map((column, index) => seen(t, table, column, values[index]));
   return `SELECT ${all.join(", ")} FROM (WITH "~new"(${names.join(", ")}) AS (${query.sql}) SELECT * FROM "~new") WHERE true`;
 }
