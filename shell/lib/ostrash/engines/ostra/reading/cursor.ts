@@ -98,9 +98,7 @@ export class Cursor {
 
   expect(...words: string[]): void {
     for (const word of words) {
-      if (!this.take(word)) {
-        this.fail();
-      }
+      if (!this.take(word)) this.fail();
     }
   }
 
@@ -114,10 +112,14 @@ export class Cursor {
     return true;
   }
 
+  /** Passes the "=" that may stand before the value of an option. */
+  given(): this {
+    this.takeMark("=");
+    return this;
+  }
+
   expectMark(mark: string): void {
-    if (!this.takeMark(mark)) {
-      this.fail();
-    }
+    if (!this.takeMark(mark)) this.fail();
   }
 
   /** Reads items separated by commas. */
@@ -142,18 +144,14 @@ export class Cursor {
   }
 
   name(): string {
-    if (!this.isName()) {
-      this.fail();
-    }
+    if (!this.isName()) this.fail();
     return this.next().value;
   }
 
   /** A name after a dot, where reserved words are names too. */
   nameAfterDot(): string {
     const { kind } = this.token;
-    if (kind !== "name" && kind !== "word") {
-      this.fail();
-    }
+    if (kind !== "name" && kind !== "word") this.fail();
     return this.next().value;
   }
 
@@ -177,9 +175,7 @@ export class Cursor {
     if (this.token.kind === "bytes") return Buffer.from(this.next().bytes!).toString();
     // The name of its character set.
     if (this.token.upper.startsWith("_") && this.peek().kind === "text") this.next();
-    if (this.token.kind !== "text") {
-      this.fail();
-    }
+    if (this.token.kind !== "text") this.fail();
     let value = this.next().value;
     while (this.token.kind === "text") {
       value += this.next().value;
@@ -194,9 +190,7 @@ export class Cursor {
   integer(): number {
     const token = this.next();
     if (token.kind === "bytes") return Number(`0x${Buffer.from(token.bytes!).toString("hex")}`);
-    if (token.kind !== "number") {
-      this.fail(token);
-    }
+    if (token.kind !== "number") this.fail(token);
     if (!/^\d+$/.test(token.value)) throw serverError("notSupported", token.value);
     return Number(token.value);
   }
@@ -208,8 +202,6 @@ export class Cursor {
 
   expectEnd(): void {
     while (this.takeMark(";")) {}
-    if (!this.atEnd) {
-      this.fail();
-    }
+    if (!this.atEnd) this.fail();
   }
 }

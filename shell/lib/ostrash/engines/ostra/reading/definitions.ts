@@ -77,19 +77,13 @@ function readSchemaOptions(cursor: Cursor): Partial<SchemaOptions> {
   const options: Partial<SchemaOptions> = {};
   while (!cursor.atEnd && !cursor.isMark(";")) {
     cursor.take("DEFAULT");
-    if (cursor.takeCharset()) {
-      cursor.takeMark("=");
-      options.charset = cursor.textOrName().toLowerCase();
-    } else if (cursor.take("COLLATE")) {
-      cursor.takeMark("=");
-      options.collation = cursor.textOrName().toLowerCase();
-    } else if (cursor.take("READ", "ONLY")) {
-      cursor.takeMark("=");
-      options.readOnly = !cursor.take("DEFAULT") && cursor.integer() === 1;
+    if (cursor.takeCharset()) options.charset = cursor.given().textOrName().toLowerCase();
+    else if (cursor.take("COLLATE")) options.collation = cursor.given().textOrName().toLowerCase();
+    else if (cursor.take("READ", "ONLY")) {
+      options.readOnly = !cursor.given().take("DEFAULT") && cursor.integer() === 1;
     } else {
       cursor.expect("ENCRYPTION");
-      cursor.takeMark("=");
-      cursor.text();
+      cursor.given().text();
     }
   }
   return options;
@@ -140,8 +134,7 @@ function readView(
 /** How much else may go on meanwhile. Here a change of a table takes its turn anyway. */
 function takeLocking(cursor: Cursor): void {
   while (cursor.takeOne("ALGORITHM", "LOCK")) {
-    cursor.takeMark("=");
-    cursor.next();
+    cursor.given().next();
   }
 }
 

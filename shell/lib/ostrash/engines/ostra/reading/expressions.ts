@@ -123,9 +123,7 @@ function readComparison(cursor: Cursor, left: Expression): ExpressionKind | unde
   if (cursor.take("IS")) {
     const not = cursor.take("NOT");
     const test = cursor.takeOne("NULL", "TRUE", "FALSE", "UNKNOWN");
-    if (!test) {
-      cursor.fail();
-    }
+    if (!test) cursor.fail();
     return { kind: "is", operand: left, test: test as "NULL", not };
   }
   const not =
@@ -373,9 +371,7 @@ function readNameOrCall(cursor: Cursor): ExpressionKind {
     const [schema, name] = path.length === 2 ? path : [undefined, path[0]];
     return { kind: "call", schema, name, arguments: readArguments(cursor) };
   }
-  if (path.length > 3) {
-    cursor.fail();
-  }
+  if (path.length > 3) cursor.fail();
   return { kind: "column", path };
 }
 
@@ -491,9 +487,7 @@ function readCastType(cursor: Cursor) {
     cursor.takeOne("INTEGER", "INT");
     return { name: "bigint", unsigned: unsigned === "UNSIGNED" };
   }
-  if (!isTypeAhead(cursor)) {
-    cursor.fail();
-  }
+  if (!isTypeAhead(cursor)) cursor.fail();
   const bare = !(cursor.peek().kind === "operator" && cursor.peek().value === "(");
   const type = readColumnType(cursor);
   // CHAR without a length keeps the whole text here, unlike a column of that type.
@@ -576,9 +570,7 @@ function readCase(cursor: Cursor): ExpressionKind {
     cursor.expect("THEN");
     branches.push({ when, result: readExpression(cursor) });
   }
-  if (branches.length === 0) {
-    cursor.fail();
-  }
+  if (branches.length === 0) cursor.fail();
   const otherwise = cursor.take("ELSE") ? readExpression(cursor) : undefined;
   cursor.expect("END");
   return { kind: "case", operand, branches, otherwise };

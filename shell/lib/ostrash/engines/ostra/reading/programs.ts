@@ -87,18 +87,14 @@ export function readProgramStatement(cursor: Cursor): ProgramStatement {
 
 function takeLabel(cursor: Cursor, label?: string): void {
   if (label !== undefined && cursor.isName()) {
-    if (cursor.name().toLowerCase() !== label.toLowerCase()) {
-      cursor.fail();
-    }
+    if (cursor.name().toLowerCase() !== label.toLowerCase()) cursor.fail();
   }
 }
 
 function readBody(cursor: Cursor, ...ends: string[]): ProgramStatement[] {
   const body: ProgramStatement[] = [];
   while (!cursor.isOne(...ends)) {
-    if (cursor.atEnd) {
-      cursor.fail();
-    }
+    if (cursor.atEnd) cursor.fail();
     body.push(readProgramStatement(cursor));
     cursor.expectMark(";");
   }
@@ -493,9 +489,7 @@ export function readSchedule(cursor: Cursor, definition: Partial<EventDefinition
   const start = cursor.token.start;
   readExpression(cursor);
   const amount = cursor.slice(start);
-  if (!intervalUnits.has(cursor.token.upper)) {
-    cursor.fail();
-  }
+  if (!intervalUnits.has(cursor.token.upper)) cursor.fail();
   definition.every = { amount, unit: cursor.next().upper };
   const starts = cursor.take("STARTS") ? readExpression(cursor) : undefined;
   return { starts, ends: cursor.take("ENDS") ? readExpression(cursor) : undefined };

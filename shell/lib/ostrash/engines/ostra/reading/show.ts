@@ -131,9 +131,7 @@ export function readShow(cursor: Cursor): Show {
 }
 
 function readTableWithSchema(cursor: Cursor): ObjectName {
-  if (!cursor.takeOne("FROM", "IN")) {
-    cursor.fail();
-  }
+  if (!cursor.takeOne("FROM", "IN")) cursor.fail();
   const table = cursor.objectName();
   return cursor.takeOne("FROM", "IN") ? { schema: cursor.name(), name: table.name } : table;
 }

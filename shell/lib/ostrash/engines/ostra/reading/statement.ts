@@ -237,9 +237,7 @@ const statements: Record<string, ((cursor: Cursor) => Statement) | undefined> = 
   LOCK: (cursor) => {
     cursor.next();
     cursor.refuse("INSTANCE");
-    if (!cursor.takeOne("TABLES", "TABLE")) {
-      cursor.fail();
-    }
+    if (!cursor.takeOne("TABLES", "TABLE")) cursor.fail();
     const tables = cursor.list(() => {
       const table = cursor.objectName();
       const alias = cursor.take("AS") || cursor.isName() ? cursor.name() : undefined;
@@ -253,9 +251,7 @@ const statements: Record<string, ((cursor: Cursor) => Statement) | undefined> = 
   UNLOCK: (cursor) => {
     cursor.next();
     cursor.refuse("INSTANCE");
-    if (!cursor.takeOne("TABLES", "TABLE")) {
-      cursor.fail();
-    }
+    if (!cursor.takeOne("TABLES", "TABLE")) cursor.fail();
     return { kind: "unlock tables" };
   },
   CALL: (cursor) => {
@@ -339,9 +335,7 @@ function readMaintenance(cursor: Cursor): Statement {
   const operation = cursor.next().value.toLowerCase();
   cursor.takeOne("NO_WRITE_TO_BINLOG", "LOCAL");
   cursor.refuse("INSTANCE");
-  if (!cursor.takeOne("TABLE", "TABLES")) {
-    cursor.fail();
-  }
+  if (!cursor.takeOne("TABLE", "TABLES")) cursor.fail();
   const tables = cursor.list(() => cursor.objectName());
   while (!cursor.atEnd && !cursor.isMark(";")) {
     cursor.next();

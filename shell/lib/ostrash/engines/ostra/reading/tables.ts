@@ -200,8 +200,7 @@ export function readKey(
     } else if (cursor.take("USING") || cursor.take("WITH", "PARSER")) {
       cursor.next();
     } else if (cursor.take("KEY_BLOCK_SIZE")) {
-      cursor.takeMark("=");
-      cursor.next();
+      cursor.given().next();
     } else {
       return key;
     }
@@ -235,9 +234,7 @@ function readForeignKey(cursor: Cursor, name: string, columns: string[]): Foreig
   }
   while (cursor.take("ON")) {
     const event = cursor.takeOne("DELETE", "UPDATE");
-    if (!event) {
-      cursor.fail();
-    }
+    if (!event) cursor.fail();
     const action = readAction(cursor);
     if (event === "DELETE") {
       key.onDelete = action;
@@ -325,8 +322,7 @@ function readColumn(cursor: Cursor, elements: TableElements, name = cursor.name(
     } else if (cursor.takeOne("COLUMN_FORMAT", "STORAGE", "SRID")) {
       cursor.next();
     } else if (cursor.takeOne("ENGINE_ATTRIBUTE", "SECONDARY_ENGINE_ATTRIBUTE")) {
-      cursor.takeMark("=");
-      cursor.text();
+      cursor.given().text();
     } else {
       break;
     }
@@ -343,9 +339,7 @@ function isNow(cursor: Cursor): boolean {
 }
 
 function readNow(cursor: Cursor): number {
-  if (!isNow(cursor)) {
-    cursor.fail();
-  }
+  if (!isNow(cursor)) cursor.fail();
   cursor.next();
   let digits = 0;
   if (cursor.takeMark("(")) {
@@ -361,9 +355,7 @@ function readDefault(cursor: Cursor): DefaultValue {
   const bits = /^b'/i.test(cursor.slice(cursor.token.start, cursor.token.end));
   const token = cursor.token;
   const value = readExpression(cursor, 12);
-  if (value.kind !== "literal") {
-    cursor.fail(token);
-  }
+  if (value.kind !== "literal") cursor.fail(token);
   if (bits) return { kind: "bits", value: token.value };
   if (value.value instanceof Uint8Array) {
     // A definition can hold texts alone.
@@ -383,22 +375,12 @@ function readTableOptions(cursor: Cursor): TableOptions {
     const before = cursor.at;
     cursor.takeMark(",");
     cursor.take("DEFAULT");
-    if (cursor.takeCharset()) {
-      cursor.takeMark("=");
-      options.charset = cursor.textOrName().toLowerCase();
-    } else if (cursor.take("COLLATE")) {
-      cursor.takeMark("=");
-      options.collation = cursor.textOrName().toLowerCase();
-    } else if (cursor.take("ENGINE")) {
-      cursor.takeMark("=");
-      options.engine = cursor.textOrName();
-    } else if (cursor.take("COMMENT")) {
-      cursor.takeMark("=");
-      options.comment = cursor.text();
-    } else if (cursor.take("AUTO_INCREMENT")) {
-      cursor.takeMark("=");
-      options.autoIncrement = cursor.integer();
-    } else if (cursor.isOne(...otherOptions)) {
+    if (cursor.takeCharset()) options.charset = cursor.given().textOrName().toLowerCase();
+    else if (cursor.take("COLLATE")) options.collation = cursor.given().textOrName().toLowerCase();
+    else if (cursor.take("ENGINE")) options.engine = cursor.given().textOrName();
+    else if (cursor.take("COMMENT")) options.comment = cursor.given().text();
+    else if (cursor.take("AUTO_INCREMENT")) options.autoIncrement = cursor.given().integer();
+    else if (cursor.isOne(...otherOptions)) {
       const name = cursor.next().upper;
       cursor.takeMark("=");
       const value = cursor.isMark("(")
@@ -512,9 +494,7 @@ function readAlteration(cursor: Cursor): Alteration {
     return { kind: "default", column };
   }
   if (cursor.take("CONVERT", "TO")) {
-    if (!cursor.takeCharset()) {
-      cursor.fail();
-    }
+    if (!cursor.takeCharset()) cursor.fail();
     const charset = cursor.textOrName().toLowerCase();
     const collation = cursor.take("COLLATE") ? cursor.textOrName().toLowerCase() : undefined;
     return { kind: "convert", charset, collation };
@@ -530,8 +510,7 @@ function readAlteration(cursor: Cursor): Alteration {
     return { kind: "none" };
   }
   if (cursor.takeOne("ALGORITHM", "LOCK")) {
-    cursor.takeMark("=");
-    cursor.next();
+    cursor.given().next();
     return { kind: "none" };
   }
   cursor.refuse(...otherAlterations);

@@ -156,9 +156,7 @@ class TokenReader {
       const { value, end } = readQuoted(sql, at + 1, !mode.noBackslashEscapes);
       if (char === "n" || char === "N") return this.add("text", end, value);
       const isHex = char === "x" || char === "X";
-      if (!(isHex ? /^([0-9a-fA-F]{2})*$/ : /^[01]*$/).test(value)) {
-        this.fail();
-      }
+      if (!(isHex ? /^([0-9a-fA-F]{2})*$/ : /^[01]*$/).test(value)) this.fail();
       return this.add("bytes", end, value, isHex ? fromHex(value) : fromBits(value));
     }
     const tag = char === "$" ? this.match("dollarTag")?.[0] : undefined;
