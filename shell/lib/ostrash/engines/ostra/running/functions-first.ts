@@ -36,7 +36,20 @@ function ownValues(node: Statement): Expression[][] {
   return from || group || having || where ? [] : [items.map(({ expression }) => expression)];
 }
 
+/** Steps of programs as they were last written, so that these are kept like others. */
+const known = new WeakMap<Statement, { values: Expression[]; written: Statement }>();
+
 function withValues(node: Statement, values: Expression[], sql: string): Statement {
+  const former = known.get(node);
+  if (former && values.every((value, index) => value === former.values[index])) {
+    return former.written;
+  }
+  const written = writtenWith(node, values, sql);
+  known.set(node, { values, written });
+  return written;
+}
+
+function writtenWith(node: Statement, values: Expression[], sql: string): Statement {
   if (node.kind === "insert" && node.rows) {
     const all = values.values();
     return { ...node, rows: node.rows.map((row) => row.map(() => all.next().value!)) };
