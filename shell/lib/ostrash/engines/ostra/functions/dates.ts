@@ -6,6 +6,7 @@ import { packed, readDecimal } from "../types/decimal";
 import { asText } from "../types/store";
 import {
   addInterval,
+  clockText,
   cutClock,
   dayNumber,
   daysIn,
@@ -436,7 +437,17 @@ export const dateFunctions: FunctionTable = {
   LOCALTIME: clock(0, datetime),
   LOCALTIMESTAMP: clock(0, datetime),
   NOW: clock(0, datetime),
-  SYSDATE: clock(0, datetime),
+  // It goes on while a statement runs.
+  SYSDATE: {
+    count: [0, 1],
+    type: ([digits]) => precise(datetime, Number(digits?.constant ?? 0)),
+    takes: "whole",
+    varies: true,
+    run: ([digits = 0]: number[], { zone }) => {
+      if (digits > 6) throw serverError("tooPrecise", digits, "sysdate", 6);
+      return cutNow(clockText(new Date(), zone()), 0, digits);
+    },
+  },
   UTC_DATE: clock(-1, date, true),
   UTC_TIME: clock(11, time, true),
   UTC_TIMESTAMP: clock(0, datetime, true),

@@ -290,6 +290,9 @@ describe("a function", () => {
     };
     expect([difference(1e9), difference(2e9)]).toEqual(["00:00:00", "00:00:00"]);
     client.run("SET timestamp = DEFAULT");
+    client.run(`CREATE FUNCTION waited() RETURNS BOOL
+      BEGIN DO SLEEP(0.01); RETURN SYSDATE(6) > NOW(6); END`);
+    expect(client.value("SELECT waited()")).toBe(1);
   });
 
   it("sees what its transaction has changed, or says that it cannot", () => {
