@@ -117,8 +117,7 @@ function workWithAnswers<T>(
 
 /** What a call answers, or an expression that chooses between several. */
 function answer(session: ServerSession, node: Expression, run: StatementText): Answer {
-  const answerTo = (one?: Expression): Answer =>
-    one ? evaluate(session, [one], run)[0] : { value: null };
+  const answerTo = (one: Expression): Answer => evaluate(session, [one], run)[0];
   if (!callsAny(node)) return workedOut(session, [node], run)[0];
   switch (node.kind) {
     case "assign": {
@@ -127,8 +126,9 @@ function answer(session: ServerSession, node: Expression, run: StatementText): A
       return { value, type };
     }
     case "case": {
-      const branch = node.branches.find(({ when }) => isTrue(session, when, run));
-      return answerTo(branch ? branch.result : node.otherwise);
+      const results = [...node.branches.map(({ result }) => result), node.otherwise!];
+      const branch = node.branches.findIndex(({ when }) => isTrue(session, when, run));
+      return answerOf(session, results, results.at(branch)!, run);
     }
     case "binary": {
       // The right side has a say only where the left one leaves it to that.
@@ -143,20 +143,47 @@ function answer(session: ServerSession, node: Expression, run: StatementText): A
   }
 }
 
+/** What the chosen one of several results comes to, in the type that they have together. */
+function answerOf(
+  session: ServerSession,
+  results: Expression[],
+  chosen: Expression,
+  run: StatementText,
+): Answer {
+  return withAnswers(session, [chosen], run, ([form]) => {
+    let choice = choices.get(form);
+    if (!choice) {
+      const { end, start } = form;
+      const branches = results.map((result) => {
+        const isChosen = result === chosen;
+        const value = Number(isChosen);
+        const when: Expression = { kind: "literal", type: "boolean", value, end, start };
+        return { when, result: isChosen ? form : result };
+      });
+      choice = { kind: "case", branches, end, start };
+      choices.set(form, choice);
+    }
+    return workedOut(session, [choice], run)[0];
+  });
+}
+
+const choices = new WeakMap<Expression, Expression>();
+
 function answerToCall(
   session: ServerSession,
   node: Call,
   run: StatementText,
-  answerTo: (one?: Expression) => Answer,
+  answerTo: (one: Expression) => Answer,
 ): Answer {
   const args = node.arguments;
   if (!isStoredCall(node)) {
     if (node.name.toUpperCase() === "IF") {
-      return answerTo(isTrue(session, args[0], run) ? args[1] : args[2]);
+      const [test, ...results] = args;
+      return answerOf(session, results, results[isTrue(session, test, run) ? 0 : 1], run);
     }
     return args.reduce<Answer>(
-      (known, one) => (known.value === null ? answerTo(one) : known),
-      answerTo(),
+      (known, one) => (known.value === null ? answerOf(session, args, one, run) : known),
+      { value: null },
     );
   }
   const found = session.functions.find(nameIn(run.sql, node), session.currentSchema);

@@ -343,7 +343,9 @@ describe("a function", () => {
     ["TRUE OR next_number()", 1],
     ["NULL AND slow_price(1)", null],
     ["IF(TRUE, 1, next_number())", 1],
-    ["COALESCE(slow_price(0), 2, next_number())", 2],
+    ["COALESCE(slow_price(0), 2, next_number())", "2.00"],
+    ["IF(slow_price(1), 1, next_number() / 2)", "1.0000"],
+    ["CASE WHEN slow_price(1) THEN 1 WHEN next_number() THEN 'x' END", "1"],
     ["CASE slow_price(1) WHEN 24.9 THEN 1 WHEN next_number() THEN 2 END", 1],
   ])("is not called in vain by %s", (sql, value) => {
     const count = () => client.value("SELECT n FROM last_number");

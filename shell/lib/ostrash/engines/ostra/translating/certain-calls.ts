@@ -78,20 +78,18 @@ const not = (operand: Expression): Expression => ({
   ...placeOf(operand),
 });
 
-/** CASE with a condition for each branch. */
+/** CASE with a condition for each branch, and one without. */
 function searched(node: Extract<Expression, { kind: "case" }>): Expression {
   const { branches, operand } = node;
-  if (!operand) return node;
-  const equal = (when: Expression): Expression => ({
-    kind: "binary",
-    operator: "=",
-    left: operand,
-    right: when,
-    ...placeOf(when),
-  });
+  const nothing: Expression = { kind: "literal", type: "null", value: null, ...placeOf(node) };
+  const equal = (when: Expression): Expression =>
+    operand
+      ? { kind: "binary", operator: "=", left: operand, right: when, ...placeOf(when) }
+      : when;
   return {
     ...node,
     operand: undefined,
+    otherwise: node.otherwise ?? nothing,
     branches: branches.map(({ result, when }) => ({ result, when: equal(when) })),
   };
 }
