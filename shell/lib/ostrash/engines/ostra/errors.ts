@@ -159,7 +159,6 @@ const messages = {
   unknownEvent: [1539, "Unknown event '%'"],
   neededKey: [1553, "Cannot drop index '%': needed in a foreign key constraint"],
   functionArguments: [1582, "Incorrect parameter count in the call to native function '%'"],
-  signalled: [1644, "%"],
   outOfRangeResult: [1690, "% value is out of range in '%'"],
   referencedTable: [
     3730,

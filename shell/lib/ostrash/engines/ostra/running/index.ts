@@ -14,6 +14,7 @@ import { changeDocuments, changedView } from "./documents";
 import { functionsFirst } from "./functions-first";
 import { likeOf, requireRights } from "./needs";
 import { planJson, planRows, planStatement, planTree } from "./plan";
+import { Program } from "./program";
 import { alterEvent, alterRoutine, createProgram, dropObjects } from "./programs";
 import { runRows } from "./rows";
 import { alterSchema, createSchema, createView, dropSchema, maintain } from "./schemas";
@@ -165,16 +166,10 @@ const runners: { [K in Kind]: Runner<K> } = {
     }
     session.hasEnded = true;
   }),
-  program(_, { body }) {
-    if (body.kind === "signal") {
-      const text = body.items.find((item) => item.name === "MESSAGE_TEXT")?.value;
-      const message =
-        text?.kind === "literal"
-          ? String(text.value)
-          : "Unhandled user-defined exception condition";
-      throw serverError("signalled", message);
-    }
-    throw serverError("notSupported", `${body.kind.toUpperCase()} outside of a stored program`);
+  program(session, { body }, run) {
+    const text = { text: run.sql, sqlMode: "" };
+    new Program(session, session.currentSchema, text, run.sink).run(body);
+    run.sink.end({ rowsAffected: 0 });
   },
   nothing() {
     throw serverError("emptyQuery");

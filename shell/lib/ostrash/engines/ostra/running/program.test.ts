@@ -259,6 +259,16 @@ it("keeps the error of a handler while others are handled in it, and none after 
   expect(client.rows("SELECT @during, @after")).toEqual([[1, 0]]);
 });
 
+it("signals and tells of errors outside of programs, too", () => {
+  client.run("SET @what = 'too late'");
+  const signal = "SIGNAL SQLSTATE '45007' SET MESSAGE_TEXT = @what, OSTRA_ERRNO = 5007";
+  expect(client.error(signal)).toBe("5007: too late");
+  client.run("GET DIAGNOSTICS CONDITION 1 @text = MESSAGE_TEXT, @code = OSTRA_ERRNO");
+  expect(client.rows("SELECT @text, @code")).toEqual([["too late", 5007]]);
+  client.run("SIGNAL SQLSTATE '01000' SET MESSAGE_TEXT = 'careful'");
+  expect(client.rows("SHOW WARNINGS")).toEqual([["Warning", 1642, "careful"]]);
+});
+
 describe("a function", () => {
   it("works row by row, with statements or without", () => {
     client.run("CREATE FUNCTION half(n INT) RETURNS DECIMAL(5,1) DETERMINISTIC RETURN n / 2");

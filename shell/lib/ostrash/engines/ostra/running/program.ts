@@ -132,7 +132,7 @@ export class Program {
   }
 
   /** Runs the program and answers what RETURN gives, if it comes to one. */
-  run(): Value | undefined {
+  run(body = this.session.parse(this.body, readProgramStatement)): Value | undefined {
     const { session } = this;
     const { currentSchema, variables, rights } = session;
     const { findLocal } = variables;
@@ -142,7 +142,7 @@ export class Program {
     session.currentSchema = this.schema;
     variables.findLocal = (name) => this.findLocal(name);
     try {
-      this.step(session.parse(this.body, readProgramStatement));
+      this.step(body);
       return undefined;
     } catch (thrown) {
       if (!(thrown instanceof Jump)) throw thrown;
@@ -358,12 +358,15 @@ export class Program {
     },
     signal: (node) => this.signal(node),
     diagnostics: ({ items }) => {
+      const { variables, warnings } = this.session;
+      const [warning] = warnings.list;
+      const told = this.lastError ?? (warning && { ...warning, state: stateOf(warning) });
       const known: Record<string, Value> = {
-        MESSAGE_TEXT: this.lastError?.message ?? null,
-        RETURNED_SQLSTATE: this.lastError?.state ?? "00000",
-        OSTRA_ERRNO: this.lastError?.code ?? 0,
-        ROW_COUNT: this.session.variables.rowCount,
-        NUMBER: this.lastError ? 1 : 0,
+        MESSAGE_TEXT: told?.message ?? null,
+        RETURNED_SQLSTATE: told?.state ?? "00000",
+        OSTRA_ERRNO: told?.code ?? 0,
+        ROW_COUNT: variables.rowCount,
+        NUMBER: this.lastError ? 1 : warnings.list.length,
       };
       for (const { target, name } of items) {
         assign(this.session, target, known[name] ?? null);

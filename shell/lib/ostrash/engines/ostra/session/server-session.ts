@@ -214,7 +214,9 @@ export class ServerSession {
       : Number(this.settings.get("", "korbe_lock_wait_timeout"));
     this.connection.isSerializable =
       this.settings.get("", "transaction_isolation") === "SERIALIZABLE";
-    const asksForWarnings = statement.kind === "show" || statement.kind === "program";
+    const asksForWarnings =
+      statement.kind === "show" ||
+      (statement.kind === "program" && statement.body.kind === "diagnostics");
     if (!asksForWarnings) {
       this.warnings.list = [];
     }
