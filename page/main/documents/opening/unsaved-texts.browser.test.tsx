@@ -5,6 +5,13 @@ import type { ConnectionPage, DocumentTab } from "../open-document";
 import { textPlaces } from "./text-places";
 import { UnsavedTexts } from "./unsaved-texts";
 
+/** Other tests leave texts in the same browser. */
+const connectionId = 4711;
+const kept = async () =>
+  [...(await textPlaces.readAll<{ id: string; connectionId: number }>())]
+    .filter(([, text]) => text.connectionId === connectionId)
+    .sort(([, one], [, other]) => one.id.localeCompare(other.id));
+
 it("tells once that there is no room for a text, and keeps it when there is", async () => {
   const warn = vi.spyOn(ui, "showWarningMessage").mockResolvedValue(undefined);
   const { write } = textPlaces;
@@ -13,7 +20,7 @@ it("tells once that there is no room for a text, and keeps it when there is", as
     return isLong ? Promise.reject(new Error("The disk is full.")) : write(place, text);
   });
   const texts = new UnsavedTexts(async () => true);
-  const page = { connection: { details: { id: 1 } } } as ConnectionPage;
+  const page = { connection: { details: { id: connectionId } } } as ConnectionPage;
   const script = (id: string) => {
     const file = { version: 2, savedVersion: 1, content: () => id };
     const entry = { id, caption: "Script", type: EntityType.Script };
@@ -25,11 +32,10 @@ it("tells once that there is no room for a text, and keeps it when there is", as
   expect(warn).toHaveBeenCalledOnce();
 
   refuse.mockRestore();
-  const kept = async () =>
-    Array.from(await textPlaces.readAll<{ id: string }>(), ([, { id }]) => id).sort();
-  await expect.poll(kept).toEqual(["long", "short"]);
+  const ids = async () => (await kept()).map(([, { id }]) => id);
+  await expect.poll(ids).toEqual(["long", "short"]);
   await texts.close(tabs);
-  expect(await kept()).toEqual([]);
+  expect(await ids()).toEqual([]);
 });
 
 it("brings a long text back that was copied part by part", async () => {
@@ -41,11 +47,12 @@ it("brings a long text back that was copied part by part", async () => {
   };
   const entry = { id: "2", caption: "Dump", type: EntityType.Script };
   const tab = { document: { file }, entry } as unknown as DocumentTab;
-  const page = { connection: { details: { id: 1 } }, tabs: [] } as unknown as ConnectionPage;
+  const details = { id: connectionId };
+  const page = { connection: { details }, tabs: [] } as unknown as ConnectionPage;
   const texts = new UnsavedTexts(async () => true);
   texts.note(tab, page);
-  await expect.poll(async () => (await textPlaces.readAll()).size).toBe(1);
-  const [place, text] = [...(await textPlaces.readAll())][0];
+  await expect.poll(kept).toHaveLength(1);
+  const [[place, text]] = await kept();
   // As if its window had gone.
   await textPlaces.write(place, { ...text, owner: "gone" });
   const open = vi.fn(async () => ({ document: { file }, changed() {} }) as unknown as DocumentTab);
