@@ -23,8 +23,6 @@ export interface Effects {
   isSlow?: boolean;
   /** The tables that it reads, as SQLite calls them. */
   reads?: string[];
-  /** Keeps a value for itself, which another part of it looks up. */
-  keepsValue?: boolean;
 }
 
 const slow: Effects = { isSlow: true };

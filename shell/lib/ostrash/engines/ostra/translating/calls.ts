@@ -35,7 +35,7 @@ import { type ColumnType, familyOf, isTextual } from "../types/column-type";
 import { type ObjectName, sameName } from "../types/names";
 import { fitted } from "./column-values";
 import { objectPiece } from "./duality";
-import { beside, condition, expression, repeated } from "./expressions";
+import { beside, condition, expression, workedOutOnce } from "./expressions";
 import { position, translateOrder, translateWindow } from "./queries";
 import { Scope } from "./scope";
 
@@ -237,9 +237,10 @@ const specialForms: Record<string, Form | undefined> = {
   NULLIF(t, scope, { arguments: [one, other] }) {
     const value = expression(t, scope, one);
     const unwanted = beside(t, scope, value, other);
-    const [[first], [again]] = repeated(t, [value]);
-    const test = comparison(t, "=", first, unwanted);
-    return { sql: `CASE WHEN ${test} THEN NULL ELSE ${again.sql} END`, type: value.type };
+    const { known, after } = workedOutOnce(t, [value]);
+    const test = comparison(t, "=", known[0], unwanted);
+    const sql = after(`CASE WHEN ${test} THEN NULL ELSE ${known[0].sql} END`);
+    return { sql, type: value.type };
   },
   MOD(t, scope, { arguments: [one, other] }) {
     return calculate(t, "%", expression(t, scope, one), expression(t, scope, other));

@@ -141,3 +141,15 @@ describe("the SQL mode", () => {
     expect(other.value(sql)).toBe(value);
   });
 });
+
+it("looks at the value of each row where others are NULL", () => {
+  const own = "(id + RAND() * 0 + (SELECT 0))";
+  const rows = client.rows(`SELECT NULLIF(${own}, nothing), ${own} BETWEEN nothing AND 2,
+      ${own} IN (nothing, '2', 3.5), CASE ${own} WHEN nothing THEN 0 WHEN '2' THEN 2 ELSE 9 END
+    FROM (SELECT id, NULLIF(id, id) AS nothing FROM shop.products WHERE id < 4) some ORDER BY id`);
+  expect(rows).toEqual([
+    [1, null, null, 9],
+    [2, null, 1, 2],
+    [3, 0, null, 9],
+  ]);
+});

@@ -190,10 +190,10 @@ const translators: { [K in Kind]: (t: Translation, scope: Scope, node: Node<K>) 
     if (from === to) {
       return { sql: `(${from} ${word}BETWEEN ${lowest} AND ${highest})`, type: types.flag };
     }
-    const [[first], [again]] = repeated(t, [value]);
-    const above = comparable(t, first, least, true).join(" >= ");
-    const below = comparable(t, again, most, true).join(" <= ");
-    return { sql: `(${word}${inTurn(t, `(${above} AND ${below})`)})`, type: types.flag };
+    const { known, after } = workedOutOnce(t, [value]);
+    const above = comparable(t, known[0], least, true).join(" >= ");
+    const below = comparable(t, known[0], most, true).join(" <= ");
+    return { sql: after(`(${word}(${above} AND ${below}))`), type: types.flag };
   },
 
   in(t, scope, { operand, list, not }) {
@@ -210,13 +210,13 @@ const translators: { [K in Kind]: (t: Translation, scope: Scope, node: Node<K>) 
     const others = list.map((item) => fields(t, scope, item));
     // IN would leave out the rules for comparing texts that each column brings.
     const isBound = others.some((other) => other.some(({ column }) => column));
-    const { value, tests } = compareAll(t, valueBeside(others.flat()), others, !isBound);
+    const { after, tests, value } = compareAll(t, valueBeside(others.flat()), others, !isBound);
     if (value !== undefined) {
       const values = tests.join(", ");
       const all = operand.kind === "row" ? `VALUES ${values}` : values;
       return { sql: `(${value} ${word} (${all}))`, type: types.flag };
     }
-    return { sql: `(${not ? "NOT " : ""}${inTurn(t, joined(tests, "OR"))})`, type: types.flag };
+    return { sql: after(`(${not ? "NOT " : ""}${joined(tests, "OR")})`), type: types.flag };
   },
 
   like(t, scope, { operand, pattern, escape: mark, not }) {
@@ -249,18 +249,22 @@ const translators: { [K in Kind]: (t: Translation, scope: Scope, node: Node<K>) 
     const rest = otherwise && expression(t, scope, otherwise);
     const type = commonType([...results, ...(rest ? [rest] : [])]);
     const whens = branches.map(({ when }) => when);
-    const { value = "", tests } = operand
+    const {
+      value = "",
+      tests,
+      after,
+    } = operand
       ? compareAll(
           t,
           fields(t, scope, operand),
           whens.map((when) => fields(t, scope, when)),
         )
-      : { tests: whens.map((when) => condition(t, scope, when)) };
+      : { tests: whens.map((when) => condition(t, scope, when)), after: (sql: string) => sql };
     const parts = tests.map(
       (test, index) => `WHEN ${test} THEN ${unified(t, results[index], type)}`,
     );
     const last = rest ? ` ELSE ${unified(t, rest, type)}` : "";
-    return { sql: `CASE ${value} ${parts.join(" ")}${last} END`, type };
+    return { sql: after(`CASE ${value} ${parts.join(" ")}${last} END`), type };
   },
 
   cast(t, scope, { operand, type, column: name }) {
@@ -404,48 +408,41 @@ function compareAll(
   value: Piece[],
   others: Piece[][],
   mayShare = true,
-): { value?: string; tests: string[] } {
+): { value?: string; tests: string[]; after: (sql: string) => string } {
   const pairs = others.map((other) => comparableRows(t, value, other).map(rowSql));
   const [[form]] = pairs;
   if (mayShare && pairs.every(([one]) => one === form)) {
-    return { value: form, tests: pairs.map(([, other]) => other) };
+    return { value: form, tests: pairs.map(([, other]) => other), after: (sql) => sql };
   }
-  const [first, again] = repeated(t, value);
-  const tests = others.map((other, index) =>
-    comparableRows(t, index === 0 ? first : again, other)
-      .map(rowSql)
-      .join(" = "),
-  );
-  return { tests };
+  const { known, after } = workedOutOnce(t, value);
+  const tests = others.map((other) => comparableRows(t, known, other).map(rowSql).join(" = "));
+  return { tests, after };
 }
 
 const longestRepeated = 300;
 
 /**
- * A value as it is written first and then again beside others. What is long or differs each time is worked
- * out once: written twice at every level, nested expressions would have no end.
+ * A value that SQL is to name several times. What is long or differs each time is worked out once, before
+ * that SQL: written again at every level, nested expressions would have no end.
  */
-export function repeated(t: Translation, value: Piece[]): [Piece[], Piece[]] {
+export function workedOutOnce(
+  t: Translation,
+  value: Piece[],
+): { known: Piece[]; after: (sql: string) => string } {
   const isKept = ({ constant, effects, sql }: Piece) =>
     constant === undefined && (effects?.isForOnce || (sql.length > longestRepeated && !t.lasting));
-  if (!value.some(isKept)) return [value, value];
-  const first = t.keptValues;
-  t.keptValues += value.length;
-  t.note({ keepsValue: true });
-  const written = (write: (name: string, sql: string) => string) =>
-    value.map((piece, index): Piece => {
-      if (!isKept(piece)) return piece;
-      const { fraction, sql, type } = piece;
-      return { sql: write(quoteText(`~value ${first + index}`), sql), type, fraction };
-    });
-  return [
-    written((name, sql) => t.call("set_variable", name, sql)),
-    written((name) => t.call("variable", name)),
-  ];
+  if (!value.some(isKept)) return { known: value, after: (sql) => sql };
+  const kept: string[] = [];
+  const known = value.map((piece): Piece => {
+    if (!isKept(piece)) return piece;
+    const { fraction, sql, type } = piece;
+    const name = quoteText(`~value ${t.keptValues++}`);
+    kept.push(`(${t.call("set_variable", name, sql)} IS NULL)`);
+    return { sql: t.call("variable", name), type, fraction };
+  });
+  // SQLite leaves out one side of a comparison where the other is NULL, but never what CASE begins with.
+  return { known, after: (sql) => `CASE ${kept.join(" + ")} WHEN -1 THEN NULL ELSE ${sql} END` };
 }
-
-/** A condition whose parts SQLite must not look at by themselves, since one keeps a value for the next. */
-const inTurn = ({ effects }: Translation, sql: string) => (effects?.keepsValue ? `+${sql}` : sql);
 
 /** SQLite takes no more than a thousand conditions one within the other, so they are joined by halves. */
 function joined(conditions: string[], operator: "AND" | "OR"): string {
