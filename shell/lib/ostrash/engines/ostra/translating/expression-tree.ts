@@ -30,6 +30,14 @@ export function setsVariable(node: Expression): boolean {
   return node.kind === "assign" || children(node).some(setsVariable);
 }
 
+/** Whether an expression names a column, as far as its own parts tell: a sub-query may. */
+export function namesColumn(node: Expression): boolean {
+  const isOpen = ["column", "default", "exists", "query", "quantified"].includes(node.kind);
+  return (
+    isOpen || (node.kind === "in" && !Array.isArray(node.list)) || children(node).some(namesColumn)
+  );
+}
+
 /** The same text for expressions that differ only in their places, or in the letters of their names. */
 export function formOf(node: Expression, nameOf?: (column: Expression) => unknown): string {
   return JSON.stringify(node, (key, value) => {

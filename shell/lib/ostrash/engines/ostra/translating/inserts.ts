@@ -14,6 +14,7 @@ import {
   targetTable,
 } from "./changes";
 import { defaultOf, stored } from "./column-values";
+import { namesColumn } from "./expression-tree";
 import { expression } from "./expressions";
 import { translateQuery } from "./queries";
 import { Scope } from "./scope";
@@ -142,7 +143,7 @@ function insertedRow(
       ? autoValue(t, table, column, piece)
       : stored(t, piece, column, number);
   };
-  const isPlain = row.every(({ kind }) => kind === "literal");
+  const isPlain = !row.some(namesColumn);
   return `(${newRow(t, table, columns, given, value, number, isPlain).join(", ")})`;
 }
 
