@@ -1,4 +1,4 @@
-import { type ColumnType, familyOf, type TypeFamily } from "../types/column-type";
+import { type ColumnType, familyOf, isColumnType, type TypeFamily } from "../types/column-type";
 import type { Cursor } from "./cursor";
 
 const synonyms: Record<string, string> = {
@@ -27,8 +27,8 @@ export function isTypeAhead({ token }: Pick<Cursor, "token">): boolean {
   const word = token.value.toLowerCase();
   return (
     token.kind === "word" &&
-    (familyOf({ name: word }) !== undefined ||
-      word in synonyms ||
+    (isColumnType(word) ||
+      Object.hasOwn(synonyms, word) ||
       ["bool", "boolean", "serial", "national"].includes(word))
   );
 }

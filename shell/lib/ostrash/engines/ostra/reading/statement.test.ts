@@ -26,6 +26,7 @@ it.each([
   ["SELECT * FORM a", 1064],
   ["SELECT FROM a", 1064],
   ["CREATE TABEL a (b INT)", 1064],
+  ["CREATE TABLE a (b constructor)", 1064],
 ])("tells what it lacks from what is no sentence: %s", (sql, code) => {
   expect(() => parseStatement(sql, mode)).toThrow(expect.objectContaining({ code }));
 });

@@ -75,6 +75,8 @@ const families: Record<string, TypeFamily> = {
   vector: "vector",
 };
 
+export const isColumnType = (name: string) => Object.hasOwn(families, name);
+
 export function familyOf(type: ColumnType): TypeFamily {
   return families[type.name];
 }
