@@ -4,6 +4,8 @@ const dependsOnPlace = /^Duplicate entry| at row \d+$/;
 /** Writes rows in the order in which they come, many at once as long as their statement has the same form. */
 export abstract class RowBatch<Row> {
   private waiting: Row[] = [];
+  /** Of those that wait. */
+  private form = "";
 
   constructor(private readonly valuesPerStatement: number) {}
 
@@ -12,10 +14,11 @@ export abstract class RowBatch<Row> {
   protected abstract send(rows: Row[]): Promise<void>;
 
   async add(row: Row): Promise<void> {
-    const form = this.formOf(row);
-    const [first = row] = this.waiting;
-    const isFull = (this.waiting.length + 1) * form.length > this.valuesPerStatement;
-    if (isFull || String(this.formOf(first)) !== String(form)) await this.write();
+    const names = this.formOf(row);
+    const form = String(names);
+    const isFull = (this.waiting.length + 1) * names.length > this.valuesPerStatement;
+    if (isFull || form !== this.form) await this.write();
+    this.form = form;
     this.waiting.push(row);
   }
 
