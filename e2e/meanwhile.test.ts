@@ -117,13 +117,19 @@ it("keeps a typed value in its column, and the user where he has gone, while oth
   await page.getByText("Changes committed successfully.").waitFor();
   expect(rowsOf(folder, "t")).toEqual([{ id: 1, b: null, a: 11 }]);
 
-  await run(page, "select sleep(5);");
+  // The next changes wait for somebody who has the row.
+  await showPage(page, "Sample Shop (2)");
+  await run(page, "begin; select * from t for update;");
+  await cell.nth(1).waitFor();
+  await showPage(page, "Sample Shop");
   await tab("Untitled-1.sql").click();
   await page.getByText("Changes committed successfully.").waitFor({ state: "detached" });
   await type("5");
   await tab("Untitled.sql").click();
   await page.getByRole("dialog").getByText("Commit", { exact: true }).click();
   await showPage(page, "Sample Shop (2)");
+  expect(rowsOf(folder, "t")).toEqual([{ id: 1, b: null, a: 11 }]);
+  await run(page, "commit;");
   await page.getByText("Changes committed successfully.").waitFor();
   await pause(500);
   expect(await page.locator("#workspaceSelector").innerText()).toBe("Sample Shop (2)");

@@ -1,3 +1,5 @@
+import { Portal } from "../popups/portal";
+
 /** The last key, if it was one of a text. */
 let last: { target: Element; time: number } | undefined;
 
@@ -21,6 +23,9 @@ export function isTyping(): boolean {
   const isPassword = last.target.matches("[type=password]");
   return performance.now() - last.time < pause[isPassword ? "password" : "text"];
 }
+
+/** What comes onto the screen late takes no key from who has opened a list meanwhile, or writes elsewhere. */
+export const isFocusFree = (): boolean => Portal.portalStack.empty && !isTyping();
 
 function isOfText(event: Event): boolean {
   const { target } = event;

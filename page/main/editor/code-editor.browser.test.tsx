@@ -3,7 +3,7 @@ import { expect, it, vi } from "vitest";
 import { cdp, page, userEvent } from "vitest/browser";
 import { render } from "vitest-browser-react";
 import { DBType, EditorMode, MessageType, setUi, ui } from "../../base";
-import { getDataTypeInfo } from "../../controls";
+import { Dropdown, DropdownItem, getDataTypeInfo, Input } from "../../controls";
 import { ostraTokens } from "../../controls/ostra-tokens";
 import { MessageScheduler, requisitions } from "../../messaging";
 import type { ScriptExecutionOptions } from "./block-runs";
@@ -368,6 +368,31 @@ it("comes back to another text where it was left, with its results", async () =>
     .map((each) => each.options.linesDecorationsClassName);
   expect(marks.filter((name) => name?.startsWith("editorPromptFirst"))).toHaveLength(1);
   await expect.element(page.getByText("three")).toBeInTheDocument();
+  await end();
+  disposeEditorState(other);
+});
+
+it("comes late without closing the list that was opened meanwhile, or taking what is typed elsewhere", async () => {
+  const state = createNotebook();
+  const other = createNotebook();
+  const { end, show } = await showEditor(state);
+  await render(
+    <>
+      <Input aria-label="Search" />
+      <Dropdown aria-label="Workspace">
+        <DropdownItem id="home" caption="Home" />
+      </Dropdown>
+    </>,
+  );
+  await page.getByRole("combobox").click();
+  await show(other);
+  await page.getByRole("option", { name: "Home" }).click();
+
+  await page.getByRole("textbox", { name: "Search" }).click();
+  await userEvent.keyboard("cust");
+  await show(state);
+  await userEvent.keyboard("omers");
+  await expect.element(page.getByRole("textbox", { name: "Search" })).toHaveValue("customers");
   await end();
   disposeEditorState(other);
 });

@@ -3,7 +3,7 @@ import { createRef, type ReactNode } from "react";
 import { createPortal } from "react-dom";
 import { Settings } from "../../app";
 import { EditorMode, Lifetime } from "../../base";
-import { ComponentBase, type ComponentProperties } from "../../controls";
+import { ComponentBase, type ComponentProperties, isFocusFree } from "../../controls";
 import { type HubHandlers, requisitions } from "../../messaging";
 import type { ResultHandlers } from "../results/result-tab-view";
 import { BlockKeys } from "./block-keys";
@@ -170,7 +170,7 @@ export class CodeEditor extends ComponentBase<CodeEditorProperties> {
     for (const { code, path } of extraLibs) this.addOrUpdateExtraLib(code, path);
     this.show();
     this.placeResults();
-    if (autoFocus) component.focus();
+    if (autoFocus && isFocusFree()) this.focus();
   }
 
   override componentDidUpdate({ savedState }: CodeEditorProperties): void {
@@ -178,7 +178,7 @@ export class CodeEditor extends ComponentBase<CodeEditorProperties> {
     if (savedState === this.props.savedState) return;
     this.letGo(savedState);
     this.show();
-    if (this.props.autoFocus) this.focus();
+    if (this.props.autoFocus && isFocusFree()) this.focus();
   }
 
   override componentWillUnmount(): void {
