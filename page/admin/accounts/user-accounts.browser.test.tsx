@@ -113,7 +113,7 @@ it("creates an account, keeps the form after a failure, and shows a chosen passw
   await expect.element(page.getByText("4 accounts")).toBeVisible();
   expect(document.body.innerHTML).not.toContain("chosen");
   await press("Create user");
-  expect(typedPasswords()).toEqual(["", ""]);
+  await expect.poll(typedPasswords).toEqual(["", ""]);
 });
 
 it("asks before it makes an account without a password", async () => {

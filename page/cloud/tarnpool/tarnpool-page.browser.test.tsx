@@ -64,6 +64,7 @@ it("keeps the path of the target while a folder is typed behind it", async () =>
   await tab("Upload to Object Storage");
   await box("backups").click();
   const path = page.getByRole("textbox", { name: "Path" });
+  await expect.element(path).toHaveValue("backups/");
   await path.click();
   await userEvent.keyboard("{Home}x{End}new{Tab}");
   await expect.element(path).toHaveValue("backups/new/");

@@ -18,11 +18,13 @@ function placeOf(name: string) {
   return [box.left - left, box.top - top].map(Math.round);
 }
 
-function drag(from: ReturnType<typeof table>, x: number, y: number) {
-  return userEvent.dragAndDrop(from, canvas, {
+async function drag(from: ReturnType<typeof table>, x: number, y: number) {
+  await userEvent.dragAndDrop(from, canvas, {
     sourcePosition: { x: 20, y: 10 },
     targetPosition: { x, y },
   });
+  // What has moved is drawn with the next frame.
+  await frame();
 }
 
 let diagram: OpenDocument;
@@ -65,6 +67,7 @@ it("scrolls a table by its body, and leaves it where it stands", async () => {
   const before = title.getBoundingClientRect().top;
   const body = table("Film").getByText("minutes");
   await userEvent.dragAndDrop(body, table("Film"), { targetPosition: { x: 40, y: 60 } });
+  await frame();
   expect(title.getBoundingClientRect().top).toBeLessThan(before - 50);
   expect([placeOf("Film"), handles("Film")]).toEqual([place, 8]);
 });

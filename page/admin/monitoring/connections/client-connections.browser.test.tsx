@@ -103,7 +103,7 @@ it("offers no kill for the page's own connection, nor while another id stands in
   await choose("user13");
   expect(isOffered("Kill Query")).toBe(false);
   await choose("user11");
-  expect(isOffered("Kill Query")).toBe(true);
+  await expect.poll(() => isOffered("Kill Query")).toBe(true);
 
   await idBox().fill("12");
   await expect.poll(() => isOffered("Kill Query")).toBe(false);
