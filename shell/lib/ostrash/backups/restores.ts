@@ -32,11 +32,13 @@ export class Restores {
     const { run, failure } = this.find(id);
     if (failure !== undefined) return { state: "failed", output: failure, message: failure };
     if (!run) return { state: "starting", output: "", message: "" };
+    // Asked first: whoever has ended by then has written so before.
+    const isWorking = home.isLocked;
     const operation = home.history.find(run.id);
     const log = home.logOf(operation);
     const output = existsSync(log) ? readFileSync(log, "utf8") : "";
     if (operation.state === "running") {
-      return home.isLocked
+      return isWorking
         ? { state: "running", output, message: "" }
         : { state: "failed", output, message: "The restore has ended unexpectedly." };
     }

@@ -47,8 +47,9 @@ export async function statusOf(home: BackupHome | undefined): Promise<BackupStat
     datadir: server?.datadir ?? "",
   };
   if (!home || !server) return { ...common, ...noSpace, profiles: [], recentActivity: [] };
+  const isWorking = home.history.list().some(({ state }) => state === "running") && home.isLocked;
+  // Read once more: whoever has ended by then has written so before.
   const history = home.history.list().filter(({ state }) => state !== "deleting");
-  const isWorking = history.some(({ state }) => state === "running") && home.isLocked;
   const isThere = await whatIsThere(home, history);
   const recentActivity = history.map((one) => activityOf(one, isWorking, isThere(one)));
   return {
