@@ -1,7 +1,7 @@
 import { mkdirSync, mkdtempSync, readdirSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
-import { afterEach, beforeEach, expect, it, vi } from "vitest";
+import { afterEach, beforeEach, expect, it } from "vitest";
 import { adminPassword, assistantOf, cloud } from "./migration/testing/assistant";
 import { startShopService } from "./rest/testing/shop-service";
 import { BackendClient, TestConnection } from "./testing";
@@ -59,10 +59,9 @@ async function backUp(job: string): Promise<{ activity_id: string }> {
 }
 
 const stockAt = (url: string) =>
-  vi.waitFor(async () => {
-    const { items } = await (await fetch(`${url}/shop/stock`)).json();
-    expect(items).toMatchObject([{ id: 7 }]);
-  }, 20_000);
+  expect
+    .poll(async () => (await (await fetch(`${url}/shop/stock`)).json()).items)
+    .toMatchObject([{ id: 7 }]);
 
 /** What lies in the object storage can be loaded into a server that does not have it yet. */
 async function loadNote(server: TestConnection): Promise<void> {
@@ -124,4 +123,4 @@ it("goes on with services and backups on a new computer, and from there on a new
   await stockAt(copy);
   await loadNote(target);
   expect(await target.rows("select * from store.moves")).toEqual([[1]]);
-}, 120_000);
+}, 300_000);

@@ -85,6 +85,16 @@ async function backUp(uuid: string, mode = "full") {
 const restore = (backup: { activity_id: string }, force = true) =>
   run("restore_backup", { activity_id: backup.activity_id, operation_id: "restore-1", force });
 
+const restoreState = async () =>
+  (await run("get_restore_progress", { operation_id: "restore-1" })).state;
+
+/** Reads the server's own file, so that a restore cannot take its last step until this is called off. */
+function keepServer(): () => void {
+  const reader = new Database(join(backend.folder, "engines/ostra/server.db"));
+  reader.exec("begin; select * from schemas");
+  return () => reader.close();
+}
+
 it("brings back every value as it was when the backup was made", async () => {
   const values = [1, "9223372036854775807", "-0.10", "é'\"\\😀\n", null, ""];
   await root.execute("create database `a_b`");
@@ -115,15 +125,11 @@ it("brings back every value as it was when the backup was made", async () => {
     succeeded: false,
     message: expect.stringContaining("is not empty"),
   });
+  const letGo = keepServer();
   const restoring = restore(later);
-  const states = new Set<string>();
-  const noteProgress = async () => {
-    const { state } = await run("get_restore_progress", { operation_id: "restore-1" });
-    states.add(state);
-    return state;
-  };
-  await expect.poll(noteProgress, { interval: 10 }).toBe("succeeded");
-  expect([...states]).toContain("running");
+  await expect.poll(restoreState).toBe("running");
+  letGo();
+  await expect.poll(restoreState).toBe("succeeded");
   const { succeeded, output, status } = await restoring;
   expect([succeeded, output]).toEqual([true, expect.stringContaining("Restore completed.")]);
   const [entry] = status.recent_activity;
@@ -151,20 +157,15 @@ it("stops a restore for whoever asks, and leaves the server as it was", async ()
   const backup = await backUp(await saveJob());
   await root.execute("update customers set city = 'Here'");
   await root.execute("shutdown");
-  // With this the restore cannot take its last step.
-  const reader = new Database(join(backend.folder, "engines/ostra/server.db"));
-  reader.exec("begin; select * from schemas");
+  const letGo = keepServer();
   const restoring = restore(backup);
-  const id = { operation_id: "restore-1" };
-  await expect
-    .poll(async () => (await run("get_restore_progress", id)).state, { interval: 50 })
-    .toBe("running");
-  await run("abort_backup_restore", id);
+  await expect.poll(restoreState).toBe("running");
+  await run("abort_backup_restore", { operation_id: "restore-1" });
   expect(await restoring).toMatchObject({
     succeeded: false,
     message: expect.stringContaining("stopped"),
   });
-  reader.close();
+  letGo();
   await backend.kill();
   backend = await BackendClient.start({ folder: backend.folder });
   root = await connect();

@@ -138,7 +138,8 @@ it("copies nothing that the source's account cannot see", async () => {
 
 it("goes on where it was stopped, also after the backend was killed", async () => {
   await backend.close();
-  backend = await BackendClient.start({ env: cloud({ speed: 2 }) });
+  // So slow that the work still goes on after all that is asked meanwhile.
+  backend = await BackendClient.start({ env: cloud({ speed: 0.5 }) });
   const { folder } = backend;
   const { id } = await open();
   await plan();

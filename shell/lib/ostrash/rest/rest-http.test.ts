@@ -1,6 +1,6 @@
 import { execFileSync } from "node:child_process";
 import { request } from "node:http";
-import { afterAll, beforeAll, expect, it, vi } from "vitest";
+import { afterAll, beforeAll, expect, it } from "vitest";
 import { BackendClient, TestConnection } from "../testing";
 import { startShopService } from "./testing/shop-service";
 
@@ -44,8 +44,7 @@ const processes = () =>
     .filter((line) => line.includes("--rest-service"))
     .map((line) => Number.parseInt(line, 10));
 
-const serves = () =>
-  vi.waitFor(async () => expect((await fetch(`${url}/shop/open`)).status).toBe(200), 60_000);
+const serves = () => expect.poll(async () => (await fetch(`${url}/shop/open`)).status).toBe(200);
 
 it("keeps the troubles of the service away from the user's work", async () => {
   const [service] = processes();
@@ -57,8 +56,9 @@ it("keeps the troubles of the service away from the user's work", async () => {
 
   process.kill(service, "SIGKILL");
   // The next one ends before it can begin.
-  const next = await vi.waitUntil(() => processes().find((id) => id !== service), 60_000);
-  process.kill(next, "SIGKILL");
+  const next = () => processes().find((id) => id !== service);
+  await expect.poll(next).toBeDefined();
+  process.kill(next()!, "SIGKILL");
   await serves();
   expect(processes()).toHaveLength(1);
 });

@@ -221,13 +221,17 @@ it("copies all schemas as they are at one moment, whatever is written meanwhile"
   const job = saveJob();
   const child = await start(["full", job]);
   let id = 0;
-  while (child.exitCode === null) {
+  const write = () => {
     client.run("start transaction");
     client.run("insert into ledger.entries values (?)", ++id);
     client.run("insert into shop.entries values (?)", id);
     client.run("commit");
+  };
+  while (child.exitCode === null) {
+    write();
     await new Promise((resolve) => setTimeout(resolve));
   }
+  write();
   expect(await restore(await latest())).toMatchObject({ tone: "ok" });
   const [[ledger, shop]] = client.rows(
     "select (select count(*) from ledger.entries), (select count(*) from shop.entries)",
