@@ -1,6 +1,7 @@
 import { spawnSync } from "node:child_process";
 import { forbiddenImports } from "./layers.mjs";
-import { buildTargets, root } from "./targets.mjs";
+import { setUp } from "./setup.mjs";
+import { root } from "./targets.mjs";
 
 /** Who uses whom, types and lint over the whole checkout. */
 const forbidden = forbiddenImports(root);
@@ -8,7 +9,7 @@ for (const line of forbidden) console.error(line);
 if (forbidden.length > 0) process.exit(1);
 
 // Some types lie in what the build makes.
-await buildTargets(["grammars", "host"]);
+await setUp({}, ["grammars", "host"]);
 
 const steps = [
   ["tsc", []],

@@ -132,19 +132,11 @@ async function bundleScript(input, file) {
 async function embedScript(input, file) {
   const { build } = await import("rolldown");
   const output = { format: "iife", name: "shellPage" };
-  const { output: made } = await build({
-    cwd: root,
-    input,
-    platform: "browser",
-    output,
-    write: false,
-  });
+  const made = await build({ cwd: root, input, platform: "browser", output, write: false });
   const notice = `// Made from ${input} by scripts/targets.mjs.\n`;
+  const script = `export const pageScript = ${JSON.stringify(made.output[0].code)};\n`;
   mkdirSync(dirname(join(root, file)), { recursive: true });
-  writeFileSync(
-    join(root, file),
-    `${notice}export const pageScript = ${JSON.stringify(made[0].code)};\n`,
-  );
+  writeFileSync(join(root, file), notice + script);
 }
 
 function fingerprintOf(target) {
