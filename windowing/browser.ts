@@ -1,9 +1,9 @@
 import type { ChildProcess } from "node:child_process";
 import type { Readable, Writable } from "node:stream";
 import { Turns } from "../protocol/turns";
+import type { Calls, PausedRequest, TargetInfo } from "./browser-protocol";
 import { findChromium, handOver, type Launch, startChromium } from "./chromium";
 import { type BrowserEvent, Pipe } from "./pipe";
-import type { Calls, PausedRequest, TargetInfo } from "./protocol";
 
 /** One running browser, with a session for each page. */
 export class Browser {

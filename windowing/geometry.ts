@@ -1,6 +1,6 @@
 import { setTimeout as delay } from "node:timers/promises";
 import type { Browser } from "./browser";
-import type { WindowBounds } from "./protocol";
+import type { WindowBounds } from "./browser-protocol";
 import type { Rect, ShellWindow, WindowOptions } from "./shell";
 
 type State = ReturnType<ShellWindow["state"]>;

@@ -1,7 +1,7 @@
 import { readFile } from "node:fs/promises";
 import type { AppAddresses } from "./app-addresses";
 import type { Browser } from "./browser";
-import type { PausedRequest } from "./protocol";
+import type { PausedRequest } from "./browser-protocol";
 import type { ServedFile, ShellStart } from "./shell";
 import type { BrowserWindow } from "./window";
 

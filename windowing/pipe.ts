@@ -1,6 +1,6 @@
 import type { Readable, Writable } from "node:stream";
+import type { Calls, Events } from "./browser-protocol";
 import { decode, encode, messageReader } from "./cbor";
-import type { Calls, Events } from "./protocol";
 
 /** An event of the browser, with the session it belongs to: one for each page and worker. */
 export type BrowserEvent = {

@@ -1,5 +1,6 @@
 import { EventEmitter } from "node:events";
 import type { Browser, Session } from "./browser";
+import type { Events, PausedRequest } from "./browser-protocol";
 import { CallQueue } from "./calls";
 import { PageFrames } from "./frames";
 import { Geometry } from "./geometry";
@@ -13,7 +14,6 @@ import { bridgeScript, firstPageScript, surfaceScript } from "./page-scripts";
 import { messageAddress } from "./page-server";
 import { PageSurface } from "./page-surface";
 import type { BrowserEvent } from "./pipe";
-import type { Events, PausedRequest } from "./protocol";
 import type { MenuItem, Rect, Sender, ShellWindow, WindowOptions } from "./shell";
 import { StandardItems } from "./standard-items";
 

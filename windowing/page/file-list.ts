@@ -22,7 +22,7 @@ export function createFileList(
   const rowHeight = 24;
   const margin = 4;
   const order = new Intl.Collator(undefined, { numeric: true });
-  // As the client writes them everywhere.
+  // In figures, as the results of the client have them.
   const dates = new Intl.DateTimeFormat(undefined, {
     year: "numeric",
     month: "2-digit",
