@@ -132,7 +132,7 @@ export class Work {
         // Not even the failure could be written down: the disk is full or gone.
         const stage = this.stored.stages.find((one) => one.status === Status.IN_PROGRESS);
         const errors = [failureText(error)];
-        Object.assign(stage ?? {}, { status: Status.ERROR, eta: null, message: "", errors });
+        if (stage) Object.assign(stage, { status: Status.ERROR, eta: null, message: "", errors });
         this.stored.status = Status.ERROR;
       })
       .finally(() => {
