@@ -24,6 +24,7 @@ export interface MigrationOverviewProperties {
   sourceVersion: string;
   sourceIp: string;
   remoteIp?: string;
+  jumpHostIp?: string;
   vantorName: string;
   vantorVersion?: string;
   exportInProgress: boolean;
@@ -65,6 +66,7 @@ function KnownOverview({ state }: { state: MigrationState }): ReactNode {
       sourceVersion={summary.sourceVersion ?? serverInfo?.version ?? ""}
       sourceIp={`${summary.sourceHost ?? host}:${summary.sourcePort ?? port}`}
       remoteIp={summary.dbSystemIP}
+      jumpHostIp={summary.jumpHostPublicIP}
       vantorName={summary.dbSystemName ?? ""}
       vantorVersion={summary.dbSystemVersion}
       exportInProgress={isRunning(MigrationSubStepId.DUMP)}
@@ -107,8 +109,8 @@ const { backward, forward } = {
 } as const;
 
 function Diagram(properties: MigrationOverviewProperties): ReactNode {
-  const { compartmentName, connectionCaption, region, remoteIp, sourceIp, sourceVersion } =
-    properties;
+  const { compartmentName, connectionCaption, region, sourceIp, sourceVersion } = properties;
+  const { jumpHostIp, remoteIp } = properties;
   const { exportInProgress, importInProgress, replicationInProgress, type } = properties;
   const { vantorName, vantorVersion = "" } = properties;
   const pictures = Assets.nimbraArchitecture;
@@ -133,7 +135,7 @@ function Diagram(properties: MigrationOverviewProperties): ReactNode {
               icon={pictures.computeIcon}
               title="Jump Host"
               version=""
-              address={remoteIp || "..."}
+              address={jumpHostIp || "..."}
             />
           </div>
           <Arrow
