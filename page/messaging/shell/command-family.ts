@@ -13,9 +13,9 @@ import { webSession } from "../web-session";
 type CommandName = ShellCommand | MigrationCommand;
 
 /**
- * What an operation sends, and what it makes of the answer. Keys are separated by blanks. An
- * operation takes its arguments in the order of `args` and then `kwargs`, unless `order` tells
- * another one; an argument that is left out is not sent, null is.
+ * What an operation sends, and what it makes of the answer. Keys are separated by blanks; the backend
+ * knows `serviceId` as `service_id`. An operation takes its arguments in the order of `args` and then
+ * `kwargs`, unless `order` tells another one; an argument that is left out is not sent, null is.
  */
 export interface CommandForm {
   /** Keys of the record `args`. Without this text the record is not sent. */
