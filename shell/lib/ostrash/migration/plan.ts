@@ -181,7 +181,7 @@ export class Plan {
       const before = this.all();
       try {
         await work();
-        if (before.some((state, index) => state !== this.all()[index])) this.save();
+        if (this.all().some((state, index) => state !== before[index])) this.save();
       } catch (error) {
         this.revision = revision;
         for (const state of before) this.states.set(state.id as PlanStepId, state);

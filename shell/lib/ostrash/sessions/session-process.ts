@@ -93,7 +93,7 @@ const calls: SessionCalls = {
   },
   execute(sql, params, packetSize, forPage) {
     const write = (json: Uint8Array, hasRows: boolean) => {
-      // What follows takes a count along.
+      // A count alone goes with what follows: with the end of the statement at the latest.
       if (hasRows) writeFrame(FrameKind.Packet, json);
       else heldBack.push(frameHead(FrameKind.Packet, json.length), Buffer.from(json));
     };
