@@ -1,3 +1,4 @@
+import { Turns } from "../../../../protocol/turns";
 import type { DatabaseSession, SessionServices } from "../sessions/database-session";
 import type { Credentials } from "../store/credentials";
 import { BackupAccount } from "./account";
@@ -10,6 +11,8 @@ import { startScheduler } from "./scheduler";
 export class Backups {
   readonly homes: KnownHomes;
   readonly restores = new Restores();
+  /** Two new passwords at a time would take each other's place. */
+  private readonly passwords = new Turns();
 
   constructor(
     folder: string,
@@ -50,7 +53,8 @@ export class Backups {
       const { sessions } = this.services;
       const { server } = home;
       if (!server || sessions.dataFolder("Ostra", server.options) !== session.dataFolder) return;
-      await new BackupAccount(server.account, server, { ...this.services, userId }).keep(session);
+      const account = new BackupAccount(server.account, server, { ...this.services, userId });
+      await this.passwords.take(() => account.keep(session));
     } catch {}
   }
 }
