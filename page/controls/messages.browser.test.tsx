@@ -237,6 +237,8 @@ test("notifications leave the buttons of a dialog free, and those of a result", 
   );
   void center.showNotification({ type: Failure, text: "Not saved" });
   await pass(500);
+  // It has stood there for a while.
+  for (let frame = 0; frame < 20; frame++) await pass(0);
   dialog.current!.open();
   const box = (selector: string) => document.querySelector(selector)!.getBoundingClientRect();
 

@@ -26,9 +26,14 @@ export function keepOffButtons(host: HTMLElement): End {
     if (lift > 0) host.style.bottom = `${window.innerHeight - own.bottom + lift}px`;
   };
   const sizes = new ResizeObserver(() => requestAnimationFrame(place));
-  const dialogs = new MutationObserver(place);
+  const dialogs = new MutationObserver((changes) => {
+    for (const node of changes.flatMap(({ addedNodes }) => [...addedNodes])) {
+      if (node.parentNode === document.body) dialogs.observe(node, { childList: true });
+    }
+    place();
+  });
   sizes.observe(host);
-  // Whatever floats is added to the body.
+  // Whatever floats is added to the body, and gets its content a little later.
   dialogs.observe(document.body, { childList: true });
   lifetime.own(
     () => sizes.disconnect(),
