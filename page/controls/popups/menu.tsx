@@ -269,6 +269,9 @@ export class Menu extends ComponentBase<MenuProperties, MenuState> implements Op
   /** Who gets the keys back when the menu closes. */
   private formerFocus: Element | null = null;
 
+  /** An entry was chosen. On a busy page, another press can come before the menu has gone. */
+  private isDone = false;
+
   constructor(props: MenuProperties) {
     super(props);
 
@@ -297,6 +300,7 @@ export class Menu extends ComponentBase<MenuProperties, MenuState> implements Op
 
   /** Shows the menu at an anchor. The payload comes back with every callback of this showing. */
   open(anchor: DOMRect, activateFirst: boolean, options?: PortalOptions, payload?: unknown): void {
+    this.isDone = false;
     if (this.isNative) {
       const showing = {
         children: this.props.children,
@@ -480,8 +484,13 @@ export class Menu extends ComponentBase<MenuProperties, MenuState> implements Op
   }
 
   private handleItemClick = (props: MenuItemProperties, altActive: boolean): void => {
+    if (this.isDone) return;
     const result = this.props.onItemClick?.(props, altActive, this.state.payload);
-    const closeSoon = () => setTimeout(() => this.close());
+    const closeSoon = () => {
+      this.isDone = true;
+      // Unless it has been opened again.
+      setTimeout(() => this.isDone && this.close());
+    };
     if (result instanceof Promise) {
       void result.then((done) => done && closeSoon());
     } else if (result !== false) {

@@ -111,6 +111,15 @@ test("Enter leads into a sub-menu", async () => {
   await userEvent.keyboard("{Escape}{Escape}");
 });
 
+test("an entry means one thing, however often it is pressed before the menu has gone", async () => {
+  const screen = await showMenu();
+  await screen.getByText("Menu").click();
+  const entry = screen.getByText("Copy").element() as HTMLElement;
+  for (const _ of [1, 2]) entry.click();
+  await expect.poll(() => log.mock.lastCall).toEqual(["close", false]);
+  expect(log.mock.calls).toEqual([["open"], ["copy", false, "payload"], ["close", false]]);
+});
+
 test("a press anywhere else closes the menu before it has its own effect", async () => {
   const pressed = vi.fn(() => document.querySelectorAll(".popup.menu").length);
   const screen = await showMenu();
