@@ -92,6 +92,8 @@ export class ValueEditDialog extends ComponentBase<
   private lastValidation = 0;
   /** Stands for the acceptance under way. */
   private accepting?: symbol;
+  /** Holds at once, while the state may still wait to be applied. */
+  private isConfirmPrevented = false;
 
   constructor(props: ValueEditDialogProperties) {
     super(props);
@@ -122,6 +124,7 @@ export class ValueEditDialog extends ComponentBase<
   show(values: DialogValues, options?: DialogShowOptions, payload?: Payload): void {
     const { autoMinWidth, autoResize, contexts = [], description, heading, title } = options ?? {};
     this.lastValidation++;
+    this.isConfirmPrevented = false;
     this.setState(
       ({ activeContexts }) => ({
         title,
@@ -236,6 +239,7 @@ export class ValueEditDialog extends ComponentBase<
   }
 
   preventConfirm(flag: boolean): void {
+    this.isConfirmPrevented = flag;
     this.setState({ preventConfirm: flag });
   }
 
@@ -484,7 +488,7 @@ export class ValueEditDialog extends ComponentBase<
 
   private accept = async (): Promise<void> => {
     // The Enter key gets here too, when the button is disabled or a first press still works.
-    if (this.accepting || this.state.preventConfirm) return;
+    if (this.accepting || this.isConfirmPrevented) return;
 
     const accepting = Symbol();
     this.accepting = accepting;
