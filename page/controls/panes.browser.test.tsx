@@ -73,7 +73,7 @@ describe("a tab view", () => {
       ["select", "One"],
       ["move", "One", 0, 2],
     ]);
-    expect(document.activeElement).toBe(field);
+    await expect.poll(() => document.activeElement).toBe(field);
     field.remove();
   });
 
@@ -272,7 +272,10 @@ describe("an accordion", () => {
     container.querySelector<HTMLElement>(".menuItem.accordionAction")!.focus();
     await userEvent.keyboard("{Enter}");
     await userEvent.click(getByText("Sort"));
-    await userEvent.keyboard("{Enter}{ArrowDown}{Enter}");
+    await expect.element(getByText("Sort")).not.toBeInTheDocument();
+    await userEvent.keyboard("{Enter}");
+    await expect.element(getByText("Sort")).toBeVisible();
+    await userEvent.keyboard("{ArrowDown}{Enter}");
 
     expect(log.mock.calls).toEqual([
       ["action", "add"],

@@ -17,7 +17,10 @@ import { UIExplainer } from "./ui-explainer";
 const log = vi.fn();
 
 beforeEach(() => log.mockClear());
-afterEach(() => vi.restoreAllMocks());
+afterEach(() => {
+  vi.useRealTimers();
+  vi.restoreAllMocks();
+});
 
 test("an icon cuts the shapes of its overlays out of its own", async () => {
   const { container } = await render(
@@ -107,7 +110,8 @@ test("a breadcrumb reports the path up to the chosen segment", async () => {
   expect(log).toHaveBeenCalledExactlyOnceWith([3, 7]);
 });
 
-test("a copy button copies the text of the moment and says so", async () => {
+test("a copy button copies the text of the moment and says so for a while", async () => {
+  vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] });
   const write = vi.spyOn(requisitions, "writeToClipboard").mockResolvedValue();
   let text = "old";
   const { container } = await render(<CopyButton value={() => text} />);
@@ -116,6 +120,8 @@ test("a copy button copies the text of the moment and says so", async () => {
 
   expect(write).toHaveBeenCalledExactlyOnceWith("new");
   await expect.poll(() => container.querySelector(".copied")).not.toBeNull();
+  vi.advanceTimersByTime(2000);
+  await expect.poll(() => container.querySelector(".copied")).toBeNull();
 });
 
 describe("a JSON view", () => {

@@ -292,6 +292,7 @@ it("goes on while its page is closed, and shows there what has come", async () =
   answers.verifyBackup = () => answer.promise;
   await show();
   await chooseFor("18 MB", "Verify");
+  await expect.poll(() => sent.at(-1)?.[0]).toBe("verifyBackup");
   await unmount?.();
   answer.resolve({ displayName: "log", content: "All pages are sound.", warnings: [] });
   await show();

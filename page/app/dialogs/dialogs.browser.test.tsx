@@ -83,7 +83,8 @@ it("asks for the values of a form, and again while something is wrong with them"
   expect(await first).toEqual({ name: "north", size: 12 });
 
   const second = ask();
-  await expect.element(page.getByRole("textbox").first()).toHaveValue("");
+  const fields = page.getByRole("dialog").getByRole("textbox");
+  await expect.element(fields.first()).toHaveValue("");
   await userEvent.keyboard("{Escape}");
   expect(await second).toBeUndefined();
 });

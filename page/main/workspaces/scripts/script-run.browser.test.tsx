@@ -182,10 +182,10 @@ it("tells the editor what is in scope, and what is not", async () => {
     runSqlIterative("SELECT 1", ({ rows }) => print(rows)); PieGraph.render(rows, PieGraphLayout.Pie);
     Graph.render({ series: [{ type: "bar", id: "b", data: [{ a: "x", b: 1 }] }] }); document;`;
   for (const language of ["javascript", "typescript"]) {
-    const problems = await checkScript(write(code, language));
-    expect(problems.map(({ message }) => message)).toEqual([
-      expect.stringContaining("Cannot find name 'document'"),
-    ]);
+    const messages = async () =>
+      (await checkScript(write(code, language))).map(({ message }) => message);
+    // The service hears of the library a little later.
+    await expect.poll(messages).toEqual([expect.stringContaining("Cannot find name 'document'")]);
   }
   // Names of former blocks, as in a console.
   expect(await checkSyntax(write("former + 1", "javascript"))).toEqual([]);
