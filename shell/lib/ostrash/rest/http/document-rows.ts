@@ -11,7 +11,7 @@ import { Refusal } from "./refusal";
 /** Finds the rows that documents speak of, and how they are bound to each other. */
 export class DocumentRows {
   /** What the catalogue has answered: it stays so while documents are written. */
-  private readonly catalogue = new Map<object, Promise<QueriedRow[]>>();
+  private readonly catalogue = new Map<string, Promise<QueriedRow[]>>();
 
   /** Rows that documents name, as long as nothing changes them. */
   private readonly known = new Map<MappedTable, Map<string, Document>>();
@@ -33,7 +33,6 @@ export class DocumentRows {
   async isNamedBy(table: MappedTable, reference: MappedReference): Promise<boolean> {
     const { keys, table: other } = reference;
     const found = await this.ask(
-      reference,
       `SELECT 1 FROM information_schema.KEY_COLUMN_USAGE
        WHERE TABLE_SCHEMA = ? AND TABLE_NAME = ? AND COLUMN_NAME = ?
          AND REFERENCED_TABLE_SCHEMA = ? AND REFERENCED_TABLE_NAME = ? AND REFERENCED_COLUMN_NAME = ?`,
@@ -156,9 +155,22 @@ export class DocumentRows {
     return counted;
   }
 
+  /** The columns whose values no two rows have together, for each such key. */
+  async uniqueKeysOf({ schema, table }: MappedTable): Promise<string[][]> {
+    const found = await this.ask(
+      `SELECT INDEX_NAME AS \`index\`, COLUMN_NAME AS name FROM information_schema.STATISTICS
+       WHERE TABLE_SCHEMA = ? AND TABLE_NAME = ? AND NON_UNIQUE = 0`,
+      [schema, table],
+    );
+    const keys = new Map<unknown, string[]>();
+    for (const { index, name } of found) {
+      keys.set(index, [...(keys.get(index) ?? []), String(name)]);
+    }
+    return [...keys.values()];
+  }
+
   private columnsOf(table: MappedTable): Promise<QueriedRow[]> {
     return this.ask(
-      table,
       `SELECT COLUMN_NAME AS name, COLUMN_DEFAULT AS value, EXTRA AS extra, COLUMN_KEY AS role
        FROM information_schema.COLUMNS WHERE TABLE_SCHEMA = ? AND TABLE_NAME = ?`,
       [table.schema, table.table],
@@ -166,7 +178,8 @@ export class DocumentRows {
   }
 
   /** Once for all rows of a table or relation. */
-  private ask(about: object, sql: string, values: unknown[]): Promise<QueriedRow[]> {
+  private ask(sql: string, values: string[]): Promise<QueriedRow[]> {
+    const about = writeJson([sql, ...values]);
     const known = this.catalogue.get(about) ?? queryRows(this.session, sql, values);
     this.catalogue.set(about, known);
     return known;

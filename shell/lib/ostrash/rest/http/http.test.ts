@@ -932,6 +932,37 @@ it("changes of rows with the same key those of the user who asks", async () => {
   }
 });
 
+it("leaves the rows of a list to their user when he changes their order", async () => {
+  for (const sql of [
+    "CREATE TABLE plays (id INT PRIMARY KEY)",
+    `CREATE TABLE scenes (id INT PRIMARY KEY AUTO_INCREMENT, play INT, owner BINARY(16), place INT NOT NULL,
+      UNIQUE (play, owner, place), FOREIGN KEY (play) REFERENCES plays (id))`,
+    "INSERT INTO plays VALUES (1)",
+    "INSERT INTO scenes VALUES (1, 1, REPEAT('x', 16), 1)",
+    `CREATE REST VIEW /plays ON SERVICE /api SCHEMA /shop AS shop.plays ${all}
+      { id: id, scenes: shop.scenes ${all} { id: id, place: place, owner: owner @ROWOWNERSHIP } }`,
+  ]) {
+    await root.execute(sql);
+  }
+  const schema = await signedIn();
+  const write = async (scenes: object[]) => {
+    const change = { data: { id: 1, scenes } };
+    const view = { identifierKeys: ["id"] };
+    return new sdk.KaloBaseObjectUpdate(schema, "/plays", change, view).fetch();
+  };
+  await write([{ place: 1 }, { place: 2 }]);
+  await write([
+    { id: 2, place: 2 },
+    { id: 3, place: 1 },
+  ]);
+  const sql = "SELECT id, place, owner = REPEAT('x', 16) FROM scenes ORDER BY id";
+  expect(await root.rows(sql)).toEqual([
+    [1, 1, 1],
+    [2, 2, 0],
+    [3, 1, 0],
+  ]);
+});
+
 it("lets the procedure of an object decide about each request", async () => {
   await root.execute("CREATE TABLE shop.guarded (id INT PRIMARY KEY)");
   await root.execute(

@@ -19,6 +19,7 @@ import {
   readDocuments,
 } from "./read-documents";
 import { notFound, Refusal } from "./refusal";
+import { isTaken } from "./row-batch";
 import { DocumentWriter } from "./write-documents";
 
 /** A request for the documents of a table or view. */
@@ -49,8 +50,18 @@ export async function answerObject(
   }
   if (method === "POST" && key === undefined)
     return inTransaction(session, () => create(session, request));
-  if (method === "PUT" && key !== undefined)
-    return inTransaction(session, () => replace(session, request));
+  if (method === "PUT" && key !== undefined) {
+    const put = (setsValuesAside: boolean) =>
+      inTransaction(session, () => replace(session, request, setsValuesAside));
+    return put(false).catch((error) => {
+      // By another row of the document, perhaps, which leaves the value.
+      if (object.table.references.length === 0 || !isTaken(error)) throw error;
+      return put(true).catch((other) => {
+        // Meanwhile, somebody else can have been faster.
+        throw other instanceof Refusal && other.status === 412 ? other : error;
+      });
+    });
+  }
   if (method === "DELETE") return inTransaction(session, () => remove(session, request));
   throw notFound();
 }
@@ -117,7 +128,11 @@ async function create(session: WorkingSession, request: ObjectRequest): Promise<
   return writeJson(shown(await readOne(session, request, key), request));
 }
 
-async function replace(session: WorkingSession, request: ObjectRequest): Promise<string> {
+async function replace(
+  session: WorkingSession,
+  request: ObjectRequest,
+  setsValuesAside: boolean,
+): Promise<string> {
   const { table } = request.object;
   const document = bodyOf(request);
   const key = keyOf(request);
@@ -128,7 +143,7 @@ async function replace(session: WorkingSession, request: ObjectRequest): Promise
   const { etag } = (document._metadata ?? {}) as { etag?: unknown };
   checkVersion(held, request, etag);
   checkFixedFields(table, document, held.fields);
-  await new DocumentWriter(session).update(table, key, document, held.fields);
+  await new DocumentWriter(session, setsValuesAside).update(table, key, document, held.fields);
   return writeJson(shown(await readOne(session, request, key), request));
 }
 

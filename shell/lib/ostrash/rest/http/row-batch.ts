@@ -1,5 +1,9 @@
+/** Another row has the same unique value. */
+export const isTaken = (error: unknown) => /^Duplicate entry/.test((error as Error).message);
+
 /** Such an error tells which row of the statement it was. Of a single row, it says what it would of any. */
-const dependsOnPlace = /^Duplicate entry| at row \d+$/;
+const dependsOnPlace = (error: unknown) =>
+  isTaken(error) || / at row \d+$/.test((error as Error).message);
 
 /** Writes rows in the order in which they come, many at once as long as their statement has the same form. */
 export abstract class RowBatch<Row> {
@@ -30,7 +34,7 @@ export abstract class RowBatch<Row> {
     try {
       await this.send(rows);
     } catch (error) {
-      if (rows.length === 1 || !dependsOnPlace.test((error as Error).message)) throw error;
+      if (rows.length === 1 || !dependsOnPlace(error)) throw error;
       for (const row of rows) await this.send([row]);
     }
   }

@@ -24,9 +24,11 @@ import {
   type MappedTable,
   type Values,
 } from "./mapping";
+import { type LeftRow, type ListedRow, MovedRows } from "./moved-rows";
 import { type NewRow, NewRows } from "./new-rows";
 import { type Document, keyRows, keysPerQuery, readDocuments } from "./read-documents";
 import { Refusal } from "./refusal";
+import { setValuesAside } from "./values-aside";
 
 /**
  * Writes documents into the tables that they come from. Rows of other tables change only as far as the
@@ -36,9 +38,15 @@ export class DocumentWriter {
   /** Rows of lists, and whether the document keeps them. They can stand in several lists. */
   private readonly listed = new Map<string, boolean>();
   private readonly rows: DocumentRows;
+  private readonly moved: MovedRows;
 
-  constructor(private readonly session: WorkingSession) {
+  /** Rows of a list can take unique values from each other only where these are set aside first. */
+  constructor(
+    private readonly session: WorkingSession,
+    private readonly setsValuesAside = false,
+  ) {
     this.rows = new DocumentRows(session);
+    this.moved = new MovedRows(this.rows);
   }
 
   /** Answers the new row's key. What is given holds over what the document says. */
@@ -62,7 +70,13 @@ export class DocumentWriter {
   }
 
   /** `held` is the document as it is now. What is the same in both is left to the server. */
-  async update(
+  async update(table: MappedTable, key: Values, document: Document, held: Document): Promise<void> {
+    await this.updateRow(table, key, document, held);
+    await this.writeLists(table, [{ document, key, held }]);
+  }
+
+  /** Without the lists of its document. */
+  private async updateRow(
     table: MappedTable,
     key: Values,
     document: Document,
@@ -99,10 +113,10 @@ export class DocumentWriter {
       await rows.add({ key, values: Object.fromEntries(changed) });
       await rows.write();
     }
-    await this.writeLists(table, [{ document, key, held }]);
   }
 
   async delete(table: MappedTable, keys: Values[]): Promise<void> {
+    if (keys.length === 0) return;
     if (!table.allows.delete) throw refused(table, "deleted");
     this.rows.forgetNamed();
     const named = new Set(keys.map((key) => writeJson(key)));
@@ -200,7 +214,7 @@ export class DocumentWriter {
     for (const reference of await this.rows.referencesOf(table, "below")) {
       const { isMerged, isUnique, table: below } = reference;
       const wanted: ListedRow[] = [];
-      const gone: Values[] = [];
+      const left: LeftRow[] = [];
       for (const owner of owners) {
         const list = listIn(owner.document, reference);
         if (list === undefined) continue;
@@ -209,18 +223,23 @@ export class DocumentWriter {
           const before = await this.listBefore(table, reference, owner);
           const compared = await this.compareList(reference, list, link, before);
           for (const one of compared.wanted) wanted.push(one);
-          for (const key of compared.gone) gone.push(key);
+          for (const one of compared.left) left.push(one);
         } else if (!list.every((one) => isMerged && isEmpty(one))) {
           throw refused(below, "inserted without a key");
         }
       }
+      const gone = await this.moved.take(reference, wanted, left);
+      for (const { key } of gone) await this.list(below, key, false);
+      const documents = wanted.map(({ nested }) => nested);
+      const emptied = await this.moved.emptied(below, documents, gone);
       // First, since new rows may take their places.
-      for (const key of gone) await this.list(below, key, false);
-      if (gone.length > 0) await this.delete(below, gone);
+      const early = gone.filter((one) => !emptied.has(one));
+      await this.delete(below, early.map(keyOfLeft));
       for (const { heldKey, key } of isUnique ? [] : wanted) {
         if (key) await this.list(below, heldKey ?? key, true);
       }
-      await this.writeRows(below, wanted);
+      await this.writeRows(below, wanted, emptied);
+      await this.delete(below, [...emptied.keys()].map(keyOfLeft));
     }
   }
 
@@ -256,7 +275,7 @@ export class DocumentWriter {
     list: Document[],
     link: Values,
     before?: Document[],
-  ): Promise<{ wanted: ListedRow[]; gone: Values[] }> {
+  ): Promise<{ wanted: ListedRow[]; left: LeftRow[] }> {
     // Part of a row's key can be that of the row around it, which the document need not repeat.
     const keyNames = keyColumns(table).flatMap(({ column }) =>
       Object.hasOwn(link, column) ? [] : [column],
@@ -271,7 +290,7 @@ export class DocumentWriter {
         ({ fields }) => fields,
       );
     const held = before ?? (await read(withValues(link, "t.")));
-    const unchanged = { wanted: [], gone: [] };
+    const unchanged = { wanted: [], left: [] };
     if (held.length === 0 && list.every((one) => isMerged && isEmpty(one))) return unchanged;
     const gone = new Map(held.map((fields) => [writeJson(keyOf(fields)), fields]));
     if (gone.size < held.length || (isKeyless && held.length > 0)) {
@@ -300,41 +319,52 @@ export class DocumentWriter {
       }
     }
     for (const one of wanted) one.heldKey = one.known && keyOf(one.known);
-    return { wanted, gone: [...gone.values()].map((fields) => keyOf(fields) as Values) };
+    const left = [...gone.values()].map((fields) => ({ fields, key: keyOf(fields) as Values }));
+    return { wanted, left };
   }
 
   /** In their order, since one can take the place that another has left. What belongs to them comes last. */
-  private async writeRows(table: MappedTable, wanted: ListedRow[]): Promise<void> {
+  private async writeRows(
+    table: MappedTable,
+    wanted: ListedRow[],
+    emptied: Map<LeftRow, Document>,
+  ): Promise<void> {
     // Otherwise one of them could name another.
     const canWait = !leadsTo(table, table);
     const added = wanted.flatMap(({ known, nested }) => (known ? [] : [nested]));
     if (canWait && added.length > 1) await this.rows.readNamed(table, added);
-    const lists = canWait ? await this.rows.referencesOf(table, "below") : [];
+    if (this.setsValuesAside) await setValuesAside(this.session, this.rows, table, wanted);
+    const lists = await this.rows.referencesOf(table, "below");
     const rows = new NewRows(this.session, table);
     const changes = new ChangedRows(this.session, table);
-    const owners: Array<() => ListOwner> = [];
-    for (const { key, known, link, nested } of wanted) {
+    const owners: Array<() => ListOwner> = Array.from(emptied, ([{ fields, key }, document]) => {
+      return () => ({ document, key, held: fields });
+    });
+    for (const { isMoved, key, known, link, nested } of wanted) {
       if (key && known) {
-        if (isSame(withoutNullMarks(nested), known)) continue;
-        const values = plainChanges(table, key, nested, known, lists);
-        if (values) {
-          await rows.write();
-          this.checkUpdate(table, key, nested, known);
+        const isChanged = !isSame(withoutNullMarks(nested), known);
+        if (!isChanged && !isMoved) continue;
+        await rows.write();
+        this.rows.forgetNamed();
+        if (isChanged) this.checkUpdate(table, key, nested, known);
+        const plain = plainChanges(table, key, nested, known, lists);
+        if (plain) {
+          const values = isMoved ? { ...plain, ...link } : plain;
           if (Object.keys(values).length > 0) await changes.add({ key, values });
-          owners.push(() => ({ document: nested, key, held: known }));
-          continue;
+        } else {
+          await changes.write();
+          await this.updateRow(table, key, nested, known, link);
         }
-      }
-      await changes.write();
-      if (!known && canWait) {
+        owners.push(() => ({ document: nested, key: { ...key, ...link }, held: known }));
+      } else {
+        await changes.write();
         const row = await this.newRow(table, nested, link);
         await rows.add(row);
         if (row.hasLists) owners.push(() => ({ document: nested, key: newKey(table, row, link) }));
-        continue;
       }
+      if (canWait) continue;
+      await changes.write();
       await rows.write();
-      if (key && known) await this.writeKnown(table, key, nested, known, link);
-      else await this.insert(table, nested, link);
     }
     await changes.write();
     await rows.write();
@@ -360,30 +390,17 @@ export class DocumentWriter {
     key: Values,
     nested: Document,
     held: Document,
-    link?: Values,
   ): Promise<void> {
     if (isSame(withoutNullMarks(nested), held)) return;
     this.checkUpdate(table, key, nested, held);
-    await this.update(table, key, nested, held, link);
+    await this.update(table, key, nested, held);
   }
 
   private checkUpdate(table: MappedTable, key: Values, nested: Document, held: Document): void {
     if (!table.allows.update) throw refused(table, "updated");
     checkKey(table, key, nested, held);
     checkFixedFields(table, nested, held);
-    this.rows.forgetNamed();
   }
-}
-
-/** A row of a list as a document wants it, and as it is. */
-interface ListedRow {
-  nested: Document;
-  /** What binds it to the row that the list belongs to. */
-  link: Values;
-  key?: Values;
-  known?: Document;
-  /** The key in the letters and digits of the table. */
-  heldKey?: Values;
 }
 
 /** A row whose document has lists. Of new ones nothing was held before. */
@@ -392,6 +409,8 @@ interface ListOwner {
   key: Values;
   held?: Document;
 }
+
+const keyOfLeft = ({ key }: LeftRow) => key;
 
 /** None where nothing tells the row from others. */
 function newKey(table: MappedTable, { values }: NewRow, given: Values): Values {

@@ -1,0 +1,141 @@
+import { afterAll, beforeAll, beforeEach, expect, it } from "vitest";
+import type { BackendClient, TestConnection } from "../../testing";
+import { startShopService } from "../testing/shop-service";
+
+let backend: BackendClient;
+let root: TestConnection;
+let url: string;
+
+interface Card {
+  id?: number;
+  place: number;
+  notes?: { id: number; text: string | null }[];
+}
+interface Board {
+  lanes: { id?: number; name: string; cards: Card[] }[];
+  shelf: Card[];
+}
+
+beforeAll(async () => {
+  ({ backend, root, url } = await startShopService());
+  const all = "@INSERT @UPDATE @DELETE";
+  const board = (tags: string) => `shop.boards ${all} { id: id,
+    lanes: shop.lanes ${all} { id: id, name: name, cards: shop.cards ${tags} { id: id, place: place,
+      notes: shop.notes ${all} { id: id, text: text } } },
+    shelf: shop.cards ${all} { id: id, place: place } }`;
+  for (const sql of [
+    "CREATE TABLE shop.boards (id INT PRIMARY KEY)",
+    `CREATE TABLE shop.lanes (id INT PRIMARY KEY AUTO_INCREMENT, board INT, name VARCHAR(9) NOT NULL UNIQUE,
+      FOREIGN KEY (board) REFERENCES shop.boards (id))`,
+    `CREATE TABLE shop.cards (id INT PRIMARY KEY AUTO_INCREMENT, board INT, lane INT, place INT UNSIGNED NOT NULL,
+      hidden TEXT, UNIQUE spot (lane, place), FOREIGN KEY (board) REFERENCES shop.boards (id),
+      FOREIGN KEY (lane) REFERENCES shop.lanes (id))`,
+    `CREATE TABLE shop.notes (id INT PRIMARY KEY, card INT, text VARCHAR(9) UNIQUE, hidden TEXT,
+      FOREIGN KEY (card) REFERENCES shop.cards (id))`,
+    `CREATE REST VIEW /boards ON SERVICE /api SCHEMA /shop AS ${board(all)} AUTHENTICATION NOT REQUIRED`,
+    `CREATE REST VIEW /fixed ON SERVICE /api SCHEMA /shop AS ${board("@UPDATE")} AUTHENTICATION NOT REQUIRED`,
+  ]) {
+    await root.execute(sql);
+  }
+});
+afterAll(() => backend.close());
+
+beforeEach(async () => {
+  for (const table of ["notes", "cards", "lanes", "boards"]) {
+    await root.execute(`DELETE FROM shop.${table}`);
+  }
+  await root.execute("INSERT INTO shop.boards VALUES (1), (2)");
+  await root.execute(
+    "INSERT INTO shop.lanes VALUES (1, 1, 'todo'), (2, 1, 'done'), (3, 2, 'taken')",
+  );
+  await root.execute(
+    "INSERT INTO shop.cards VALUES (1, NULL, 1, 0, 'A'), (2, NULL, 1, 1, 'B'), (3, NULL, 2, 0, 'C')",
+  );
+  await root.execute("INSERT INTO shop.notes VALUES (1, 1, 'x', '1'), (2, 2, 'y', '2')");
+});
+
+/** Each lane with its cards in their order, what no document shows of them, and their notes. */
+const held = async () =>
+  (
+    await root.rows(`SELECT CONCAT(name, ':', IFNULL((SELECT GROUP_CONCAT(CONCAT(hidden,
+      IFNULL((SELECT GROUP_CONCAT(n.hidden, text ORDER BY n.id SEPARATOR '') FROM shop.notes n WHERE card = c.id), ''))
+      ORDER BY place SEPARATOR ' ') FROM shop.cards c WHERE lane = l.id), '')) FROM shop.lanes l WHERE board = 1 ORDER BY name`)
+  ).join("  ");
+
+/** Sends a board back as pages do after a card was dragged: with its place in its list. */
+const change = async (path: string, edit: (board: Board) => void): Promise<string> => {
+  const board = (await (await fetch(`${url}/shop/${path}/1`)).json()) as Board;
+  edit(board);
+  for (const { cards } of board.lanes) {
+    for (const [index, card] of cards.entries()) card.place = index;
+  }
+  const body = JSON.stringify(board);
+  const answer = await fetch(`${url}/shop/${path}/1`, { method: "PUT", body });
+  return answer.ok ? held() : ((await answer.json()) as { message: string }).message;
+};
+
+it.each<[string, string, (board: Board) => void]>([
+  [
+    "a row to the front of another list",
+    "done:A1x C  todo:B2y",
+    ({ lanes: [todo, done] }) => done.cards.unshift(...todo.cards.splice(0, 1)),
+  ],
+  [
+    "rows that change their lists and places with each other",
+    "done:A1x  todo:C B2y",
+    ({ lanes: [todo, done] }) => {
+      [todo.cards[0], done.cards[0]] = [done.cards[0], todo.cards[0]];
+    },
+  ],
+  [
+    "a row into a new list, and one below it",
+    "done:C  new:A1x2y  todo:B",
+    ({ lanes }) => {
+      const [[a, b]] = [lanes[0].cards];
+      a.notes?.push(...(b.notes?.splice(0) ?? []));
+      lanes.unshift({ name: "new", cards: lanes[0].cards.splice(0, 1) });
+    },
+  ],
+  [
+    "rows out of a list that goes",
+    "done:C B2y",
+    ({ lanes }) => lanes[1].cards.push(...lanes.splice(0, 1)[0].cards.slice(1)),
+  ],
+  [
+    "unique values",
+    "done:A1y B2x  todo:C",
+    ({ lanes: [todo, done] }) => {
+      [todo.name, done.name] = [done.name, todo.name];
+      const [[one], [other]] = todo.cards.map(({ notes = [] }) => notes);
+      [one.text, other.text] = [other.text, one.text];
+    },
+  ],
+])("moves %s", async (_, expected, edit) => {
+  expect(await change("boards", edit)).toBe(expected);
+});
+
+it("moves no row where another one stays, where lists are of other kinds or must not change", async () => {
+  const before = await held();
+  for (const [path, problem, edit] of [
+    [
+      "boards",
+      "Duplicate entry 'taken' for key 'lanes.name'",
+      ({ lanes }) => {
+        lanes[0].name = "taken";
+      },
+    ],
+    [
+      "boards",
+      "Rows of cards cannot be both kept and left out here.",
+      ({ lanes, shelf }) => shelf.push(...lanes.splice(0, 1)[0].cards.slice(1)),
+    ],
+    [
+      "fixed",
+      "Rows of cards cannot be deleted here.",
+      ({ lanes: [todo, done] }) => done.cards.push(...todo.cards.splice(1)),
+    ],
+  ] satisfies [string, string, (board: Board) => void][]) {
+    expect(await change(path, edit)).toBe(problem);
+    expect(await held()).toBe(before);
+  }
+});

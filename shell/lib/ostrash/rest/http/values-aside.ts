@@ -1,0 +1,66 @@
+import { randomUUID } from "node:crypto";
+import { quoted } from "../../../../../protocol/quoted-names";
+import { queryRows } from "../../sessions/query-rows";
+import type { WorkingSession } from "../../sessions/working-session";
+import { ChangedRows } from "./changed-rows";
+import type { DocumentRows } from "./document-rows";
+import { isSame, withoutNullMarks } from "./json-text";
+import type { MappedColumn, MappedTable } from "./mapping";
+import type { ListedRow } from "./moved-rows";
+
+/**
+ * Where rows take unique values from each other, as when two of them change places, no order lets them be written
+ * one by one. So they all get values first that nobody else has, and then count as changed.
+ */
+export async function setValuesAside(
+  session: WorkingSession,
+  rows: DocumentRows,
+  table: MappedTable,
+  wanted: ListedRow[],
+): Promise<void> {
+  for (const unique of await rows.uniqueKeysOf(table)) {
+    const columns = table.columns.filter(({ column }) => unique.includes(column));
+    const changed = wanted.filter(({ isMoved, known, link, nested }) => {
+      const comes = isMoved && unique.some((name) => Object.hasOwn(link, name));
+      return known && (comes || columns.some(({ name }) => !isSameField(nested, known, name)));
+    });
+    // Only what a document can change comes back into its place.
+    const isFixed = ({ column, isKey, noUpdate }: MappedColumn) =>
+      isKey || noUpdate || column === table.owner?.column;
+    const free = columns.filter(
+      (one) => !isFixed(one) && changed.every(({ link }) => !Object.hasOwn(link, one.column)),
+    );
+    const column = free.find(({ isRequired }) => !isRequired) ?? free[0];
+    if (!column || changed.length === 0) continue;
+    const valueAt = await unusedValues(session, table, column);
+    const changes = new ChangedRows(session, table);
+    for (const [index, row] of changed.entries()) {
+      const { key = {}, known = {}, nested } = row;
+      await changes.add({ key, values: { [column.column]: valueAt(index) } });
+      row.nested = { [column.name]: known[column.name], ...nested };
+      row.known = { ...known, [column.name]: undefined };
+    }
+    await changes.write();
+  }
+}
+
+const isSameField = (sent: ListedRow["nested"], held: ListedRow["nested"], name: string) =>
+  !Object.hasOwn(sent, name) || isSame(withoutNullMarks(sent[name]), held[name]);
+
+/** What does not fit into the column is refused there, and the document with it. */
+async function unusedValues(
+  session: WorkingSession,
+  { schema, table }: MappedTable,
+  { column, datatype, isRequired }: MappedColumn,
+): Promise<(index: number) => unknown> {
+  if (!isRequired) return () => null;
+  const length = /char\((\d+)\)/.exec(datatype)?.[1];
+  if (length) return () => randomUUID().slice(-length);
+  const [{ last }] = await queryRows(
+    session,
+    `SELECT MAX(${quoted(column)}) AS last FROM ${quoted(schema, table)}`,
+  );
+  const [day] = /^\d+-\d\d-\d\d/.exec(String(last)) ?? [];
+  if (!day) return (index) => String(BigInt(String(last).split(".")[0]) + BigInt(index + 1));
+  return (index) => new Date(Date.parse(day) + (index + 1) * 86_400_000).toISOString().slice(0, 10);
+}
