@@ -84,19 +84,38 @@ function withFiles(message: HostMessage): HostMessage | Promise<HostMessage> {
 
 /** File contents travel as Base64, large ones packed, and reach the page as bytes. */
 function withBytes({ content, isPacked, ...file }: SentFile): OpenedFile | Promise<OpenedFile> {
-  const bytes = bytesOf(content);
-  if (!isPacked) return { ...file, content: bytes };
-  return unpack(bytes).then((content) => ({ ...file, content }));
+  if (!isPacked) return { ...file, content: bytesOf(content) };
+  return unpack(content).then((content) => ({ ...file, content }));
 }
 
-async function unpack(bytes: Uint8Array<ArrayBuffer>) {
-  const stream = new Blob([bytes]).stream().pipeThrough(new DecompressionStream("gzip"));
-  return new Uint8Array(await new Response(stream).arrayBuffer());
+/** Part by part: all of a dump at once would hold up the page for seconds. */
+async function unpack(base64: string): Promise<Uint8Array<ArrayBuffer>> {
+  const { readable, writable } = new DecompressionStream("gzip");
+  const bytes = new Response(readable).arrayBuffer();
+  const writer = writable.getWriter();
+  for (let start = 0; start < base64.length; start += packedPart) {
+    await writer.write(bytesOf(base64.slice(start, start + packedPart)));
+    await nextTask();
+  }
+  await writer.close();
+  return new Uint8Array(await bytes);
 }
+
+/** Of whole groups of Base64. They can hold a hundred times as many bytes. */
+const packedPart = 64 * 1024;
 
 function bytesOf(base64: string) {
   const characters = atob(base64);
   const bytes = new Uint8Array(characters.length);
   for (let index = 0; index < bytes.length; ++index) bytes[index] = characters.charCodeAt(index);
   return bytes;
+}
+
+function nextTask(): Promise<unknown> {
+  const { port1, port2 } = new MessageChannel();
+  const task = new Promise((resolve) => {
+    port1.onmessage = resolve;
+  });
+  port2.postMessage(undefined);
+  return task;
 }

@@ -1,5 +1,5 @@
 import { EntityType } from "../../../app/entries/entity-types";
-import { DBType, uuid } from "../../../base";
+import { DBType, nextTask, uuid } from "../../../base";
 import type {
   ConnectionPage,
   DocumentContent,
@@ -32,6 +32,8 @@ export interface DocumentKinds {
   readonly documents: readonly DocumentKind[];
   readonly standalone: readonly DocumentKind<StandalonePlace>[];
 }
+
+const longText = 1_000_000;
 
 /** Makes documents of all kinds, and hears when one looks different from before. */
 export class DocumentOpening {
@@ -72,9 +74,12 @@ export class DocumentOpening {
       parameters: { ...parameters, language, pageType },
     } as OpenDocumentRequest) as ConnectionDocumentEntry;
     try {
-      return await this.follow({ entry, number: request.number }, page, (changed) =>
-        kind.open({ entry, page, changed, content }),
-      );
+      return await this.follow({ entry, number: request.number }, page, async (changed) => {
+        const document = await kind.open({ entry, page, changed, content });
+        // To read all of a dump takes long enough for once. It is drawn in a moment of its own.
+        if ((content?.text.length ?? 0) > longText) await nextTask();
+        return document;
+      });
     } catch (error) {
       this.model.withdrawDocument(entry);
       throw error;

@@ -1,5 +1,6 @@
+import { Turns } from "../../../../protocol/turns";
 import { EntityType } from "../../../app";
-import { appParameters, DBType, errorText, selectFile, ui, uuid } from "../../../base";
+import { appParameters, DBType, errorText, nextTask, selectFile, ui, uuid } from "../../../base";
 import { requisitions } from "../../../messaging";
 import { fileNameOfPath } from "../captions";
 import type { DocumentTab } from "../open-document";
@@ -60,7 +61,7 @@ export async function openFile(workplace: Workplace, filters: FileFilters): Prom
 export async function showFile(
   workplace: Workplace,
   path: string,
-  bytes: Uint8Array<ArrayBuffer> | ArrayBuffer,
+  bytes: Uint8Array | ArrayBuffer,
   fingerprint?: string,
   wish = new Wish(workplace),
 ): Promise<boolean> {
@@ -68,6 +69,9 @@ export async function showFile(
     void ui.showInformationMessage(`Open a connection first, to work with ${path} there.`);
     return false;
   }
+  // Before its page is looked for: that could be closed while a dump is read.
+  const file = await readText(bytes).catch(() => undefined);
+  await nextTask();
   const page = await workplace.opening.userPage(undefined, wish);
   if (!page) return false;
   const document = documentOfFile(path, page.connection.details.dbType);
@@ -75,30 +79,33 @@ export async function showFile(
     void ui.showErrorMessage(`Unsupported file type: ${path}`);
     return false;
   }
-  let file: ReturnType<typeof readText>;
-  try {
-    file = readText(bytes);
-  } catch {
+  if (!file) {
     // Some of its letters would be lost when it is saved again.
     void ui.showErrorMessage(`This file is not in UTF-8: ${path}`);
     return false;
   }
-  try {
-    const { format, text } = file;
+  const { format, text } = file;
+  const show = async () => {
     const open = page.tabs.find((tab) => tab.document.file?.fileName === path);
-    if (open && !(await isOutdated(open, text))) return await workplace.showPage(page, open, wish);
+    if (open && !(await isOutdated(open, text))) return workplace.showPage(page, open, wish);
     const caption = fileNameOfPath(path);
     const content = { text, fileName: path, fingerprint };
     const tab = await workplace.add(page, { ...document, caption, content }, wish);
     if (tab?.document.file) tab.document.file.format = format;
     if (tab && open) await workplace.close([open]);
+    return true;
+  };
+  try {
+    return await showing.take(show);
   } catch (error) {
     // A notebook that is none, for example.
     void ui.showErrorMessage(errorText(error));
     return false;
   }
-  return true;
 }
+
+/** Asked for twice, a file is open already when its turn comes again. */
+const showing = new Turns();
 
 /**
  * Two tabs of one file would be saved over each other. What was typed into the first one goes on; what
