@@ -1,6 +1,6 @@
 import { chmodSync } from "node:fs";
 import type Database from "better-sqlite3";
-import { isFilled, openDatabaseFile } from "../../../files";
+import { isBusy, isFilled, openDatabaseFile } from "../../../files";
 import { serverError } from "../errors";
 
 export type { Database };
@@ -32,9 +32,23 @@ export function openDatabase(file: string, waitSeconds = 100): Database.Database
   database.defaultSafeIntegers(true);
   if (file !== ":memory:") {
     chmodSync(file, 0o600);
-    database.pragma("journal_mode = wal");
+    switchToLog(database);
     database.pragma("synchronous = normal");
     database.pragma(`journal_size_limit = ${keptLog}`);
   }
   return database;
+}
+
+/** While somebody else makes the same new file, SQLite refuses this at once, however long one would wait. */
+function switchToLog(database: Database.Database): void {
+  for (;;) {
+    try {
+      database.pragma("journal_mode = wal");
+      return;
+    } catch (error) {
+      if (!isBusy(error)) throw error;
+      // Here it waits until the other one is done.
+      database.exec("BEGIN IMMEDIATE; ROLLBACK");
+    }
+  }
 }
