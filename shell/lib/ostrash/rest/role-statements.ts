@@ -6,14 +6,18 @@ import { fullAccess } from "./privileges";
 import { roleStatement } from "./statements";
 import { wildcard } from "./wildcards";
 
-/**
- * The statements that give a service back its roles, and these what they may do there. A role that a server
- * has already stays as it is, and gets no rights on other services.
- */
-export async function serviceRoleStatements(
+/** A role as a service knows it. */
+export interface ServiceRole {
+  role: MetadataRow;
+  /** What it may do there, with the path of the service alone instead of wildcards. */
+  privileges: MetadataRow[];
+}
+
+/** Who may do something with a service. Roles stand behind those that they extend. */
+export async function rolesOfService(
   metadata: RestMetadata,
   { id, url_context_root: path }: MetadataRow,
-): Promise<string[]> {
+): Promise<ServiceRole[]> {
   const all = await metadata.list("role");
   const privileges: MetadataRow[] = [];
   for (const one of await metadata.list("role_privilege")) {
@@ -33,11 +37,24 @@ export async function serviceRoleStatements(
       .filter((line) => line.some(isUsed))
       .flat(),
   );
+  return Array.from(roles, (role) => ({
+    role,
+    privileges: privileges.filter((one) => one.role_id === role.id),
+  }));
+}
+
+/**
+ * The statements that give a service back its roles, and these what they may do there. A role that a server
+ * has already stays as it is, and gets no rights on other services.
+ */
+export async function serviceRoleStatements(
+  metadata: RestMetadata,
+  service: MetadataRow,
+): Promise<string[]> {
   const statements: string[] = [];
-  for (const role of roles) {
-    const own = privileges.filter((one) => one.role_id === role.id);
-    const grants = grantStatements(own, String(role.caption));
-    statements.push(await roleStatement(metadata, role.id, id), ...grants);
+  for (const { privileges, role } of await rolesOfService(metadata, service)) {
+    const grants = grantStatements(privileges, String(role.caption));
+    statements.push(await roleStatement(metadata, role.id, service.id), ...grants);
   }
   return statements;
 }
@@ -58,7 +75,7 @@ export function grantStatements(privileges: readonly QueriedRow[], role: string)
   );
 }
 
-const matches = (pattern: unknown, path: unknown) =>
+export const matches = (pattern: unknown, path: unknown) =>
   !pattern || wildcard(String(pattern)).test(String(path));
 
 /** What was deleted can still be named, which a new grant could not do. */

@@ -27,6 +27,7 @@ import { allowPages } from "../script-files";
 import { objectsOf, publish } from "./db-objects";
 import { publishing, reading } from "./metadata-command";
 import { addSchema } from "./schemas";
+import { giveRoles, type RoleFile, roleFiles } from "./service-roles";
 import { addService } from "./services";
 
 type Values = Record<string, unknown>;
@@ -37,6 +38,8 @@ interface ServiceFile {
   apps: string[];
   schemas: Array<{ schema: Values; objects: Array<{ object: Values; mappings: unknown[] }> }>;
   contentSets: Array<{ set: Values; files: Values[] }>;
+  /** A project from elsewhere may tell none. */
+  roles?: RoleFile[];
 }
 
 /** Services as text and as files, from which they can be made again. */
@@ -185,6 +188,7 @@ async function serviceFile(metadata: RestMetadata, service: MetadataRow): Promis
     apps: apps.map(({ name }) => String(name)),
     schemas: [],
     contentSets: [],
+    roles: await roleFiles(metadata, service),
   };
   for (const schema of await metadata.list("db_schema", where)) {
     const rows = await metadata.list("db_object", { db_schema_id: schema.id });
@@ -219,7 +223,7 @@ function own(row: Values): Values {
 /** Answers its id. Whatever ids a file names, all get new ones: others are known by them, also in code. */
 async function loadService(
   metadata: RestMetadata,
-  { apps, contentSets, schemas, service }: ServiceFile,
+  { apps, contentSets, roles = [], schemas, service }: ServiceFile,
 ): Promise<string> {
   const id = await addService(metadata, own(service));
   for (const { objects, schema } of schemas) {
@@ -239,5 +243,6 @@ async function loadService(
       await metadata.insert("content_file", { ...own(file), content_set_id: setId });
     }
   }
+  await giveRoles(metadata, await metadata.get("service", id), roles);
   return id;
 }

@@ -14,11 +14,7 @@ export const roles: CommandFamily = {
     return all.filter(({ service_id: id }) => !serviceId || !id || id === serviceId);
   }),
   "get.role": reading((metadata, args) => metadata.get("role", args.text("role_id"))),
-  "add.role": changing(async (metadata, args) => {
-    const record = values(args, fields);
-    await check(metadata, record);
-    return metadata.insert("role", record);
-  }),
+  "add.role": changing((metadata, args) => addRole(metadata, values(args, fields))),
   "update.role": changing(async (metadata, args) => {
     const held = await changeable(metadata, args.text("role_id"));
     const value = args.record("value");
@@ -37,14 +33,8 @@ export const roles: CommandFamily = {
     metadata.list("role_privilege", { role_id: args.text("role_id") }),
   ),
   "add.role_privilege": changing(async (metadata, args) => {
-    const { id } = await changeable(metadata, args.text("role_id"));
-    const place = values(args, privilegeFields);
-    const held = await privilegesAt(metadata, id, place);
-    for (const operation of operations) {
-      if (!args.list("operations").includes(operation)) continue;
-      if (held.some((one) => one.operation === operation)) continue;
-      await metadata.insert("role_privilege", { ...place, operation });
-    }
+    await changeable(metadata, args.text("role_id"));
+    await addPrivileges(metadata, values(args, privilegeFields), args.list("operations"));
   }),
   "delete.role_privilege": changing(async (metadata, args) => {
     const { caption, id } = await changeable(metadata, args.text("role_id"));
@@ -68,6 +58,28 @@ export const roles: CommandFamily = {
     for (const one of held) await metadata.delete("user_role", one.id);
   }),
 };
+
+export async function addRole(
+  metadata: RestMetadata,
+  record: Record<string, unknown>,
+): Promise<string> {
+  await check(metadata, record);
+  return metadata.insert("role", record);
+}
+
+/** The place names the role, too. */
+export async function addPrivileges(
+  metadata: RestMetadata,
+  place: Record<string, unknown>,
+  wanted: unknown[],
+): Promise<void> {
+  const held = await privilegesAt(metadata, String(place.role_id), place);
+  for (const operation of operations) {
+    if (!wanted.includes(operation)) continue;
+    if (held.some((one) => one.operation === operation)) continue;
+    await metadata.insert("role_privilege", { ...place, operation });
+  }
+}
 
 async function changeable(metadata: RestMetadata, id: string): Promise<MetadataRow> {
   const role = await metadata.get("role", id);

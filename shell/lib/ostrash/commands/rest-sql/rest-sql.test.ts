@@ -309,6 +309,47 @@ it("gives a dumped service back with its roles and what they may do there, but n
   ]);
 });
 
+it("gives copies of a service and projects its roles, which get no other rights", async () => {
+  const folder = mkdtempSync(join(tmpdir(), "rest-"));
+  await run(
+    "CREATE REST SERVICE /till",
+    "CREATE REST SERVICE /safe",
+    "CREATE REST ROLE seller COMMENT 'Sells'",
+    "CREATE REST ROLE senior EXTENDS seller ON SERVICE /till",
+    "CREATE REST ROLE owner",
+    "GRANT REST READ, UPDATE ON SERVICE /till TO seller",
+    "GRANT REST DELETE ON SERVICE /till TO senior",
+    "GRANT REST READ ON SERVICE `/*` TO owner",
+    "CLONE REST SERVICE /till NEW REQUEST PATH /copied",
+  );
+  const grants = async (name: string) => (await run(`SHOW REST GRANTS FOR ${name}`)).flat();
+  expect(await grants("seller")).toEqual([
+    "GRANT REST READ, UPDATE ON SERVICE /till TO `seller`;",
+    "GRANT REST READ, UPDATE ON SERVICE /copied TO `seller`;",
+  ]);
+  await run(
+    "GRANT REST DELETE ON SERVICE /safe TO seller",
+    `DUMP REST PROJECT 'till' VERSION '1' SERVICE /till INCLUDING ALL ENDPOINTS TO '${folder}/till'`,
+    "DROP REST SERVICE /till",
+    "DROP REST ROLE seller",
+    "CREATE OR REPLACE REST ROLE owner COMMENT 'Knows all'",
+    `LOAD REST PROJECT FROM '${folder}/till'`,
+  );
+  rmSync(folder, { recursive: true });
+  expect(await run("SHOW REST ROLES FROM SERVICE /till")).toEqual(
+    expect.arrayContaining([
+      ["seller", null, null, "Sells"],
+      ["senior", "seller", "/till", null],
+      ["owner", null, null, "Knows all"],
+    ]),
+  );
+  expect(await Promise.all(["seller", "senior", "owner"].map(grants))).toEqual([
+    ["GRANT REST READ, UPDATE ON SERVICE /till TO `seller`;"],
+    ["GRANT REST DELETE ON SERVICE /till TO `senior`;"],
+    ["GRANT REST READ ON SERVICE `/*` TO `owner`;"],
+  ]);
+});
+
 it("opens to others only what is open to the one who publishes it", async () => {
   await run(
     "CREATE USER rita",
