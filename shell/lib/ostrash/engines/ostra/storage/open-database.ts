@@ -47,8 +47,8 @@ function switchToLog(database: Database.Database): void {
       return;
     } catch (error) {
       if (!isBusy(error)) throw error;
-      // Here it waits until the other one is done.
-      database.exec("BEGIN IMMEDIATE; ROLLBACK");
+      // Here it waits until the other one is done, for as long as any statement would.
+      database.exec("BEGIN EXCLUSIVE; ROLLBACK");
     }
   }
 }
