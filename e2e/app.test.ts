@@ -8,12 +8,8 @@ import type { HostApplication } from "./host-application";
 async function openSetting(application: HostApplication, id: string) {
   const page = await application.page();
   const setting = page.locator(`[id="${id}"]`);
-  // The host's menu hears of its commands a little after they can be seen.
-  const isThere = async () => {
-    await page.keyboard.press("Control+,");
-    return (await setting.count()) > 0;
-  };
-  await expect.poll(isThere).toBe(true);
+  await page.getByRole("button", { name: "Sample Shop" }).waitFor();
+  await page.keyboard.press("Control+,");
   await setting.scrollIntoViewIfNeeded();
   return { page, setting };
 }
@@ -30,7 +26,8 @@ it("knows a setting again that was changed just before the window closed", async
   expect(await application.exited).toBe(0);
 
   const second = await openSetting(start(), "editor.showHidden");
-  expect(await second.setting.getByRole("checkbox").getAttribute("aria-checked")).toBe("true");
+  const isChecked = () => second.setting.getByRole("checkbox").getAttribute("aria-checked");
+  await expect.poll(isChecked).toBe("true");
 });
 
 it("keeps a new connection to a file, and shows the tables in it", async ({ folder, start }) => {
@@ -52,10 +49,9 @@ it("keeps a new connection to a file, and shows the tables in it", async ({ fold
   const second = await start().page();
   await second.getByRole("button", { name: "Notes" }).click();
   const tree = second.getByRole("region", { name: "Notes" });
-  await tree.getByText("notes", { exact: true }).waitFor();
-  expect(await tree.locator(".tabulator-row").allTextContents()).toEqual(
-    expect.arrayContaining(["Tables2", "notes", "tags"]),
-  );
+  await expect
+    .poll(() => tree.locator(".tabulator-row").allTextContents())
+    .toEqual(expect.arrayContaining(["Tables2", "notes", "tags"]));
 });
 
 it("opens the connection editor with a database file that is dropped on the tiles", async ({

@@ -21,6 +21,7 @@ const page = `
       command("desktopCommandStateChanged", { commands: [{ id: "file.open", enabled: true }] });
     }
     if (message.command === "desktopWindowCloseRequested") ++window.closes;
+    if (message.command === "executeDesktopCommand") document.title = message.data.id;
   });
   backendBridge.onMessage((line) => {
     const reply = JSON.parse(line);
@@ -84,6 +85,22 @@ it("survives the end of its backend and of its page", async () => {
   }
   await application.until(() => application.errorOutput.includes("has ended unexpectedly"));
   expect(application.process.exitCode).toBeNull();
+});
+
+it("runs by its key what can be run by now, although a busy host has not drawn that yet", async () => {
+  const application = start(testable);
+  const shown = await application.page();
+  await shown.getByText("Edit", { exact: true }).waitFor();
+  application.process.kill("SIGSTOP");
+  await shown.evaluate(() =>
+    window.hostBridge!.postMessage({
+      source: "app",
+      command: "desktopCommandStateChanged",
+      data: { commands: [{ id: "view.find", enabled: true }] },
+    }),
+  );
+  await shown.keyboard.press("Control+F").finally(() => application.process.kill("SIGCONT"));
+  await expect.poll(() => shown.title()).toBe("view.find");
 });
 
 it("keeps the window of a running migration open, and lets it go afterwards", async () => {

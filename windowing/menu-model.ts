@@ -42,6 +42,9 @@ export function itemAt(items: MenuItem[], path: number[]): MenuItem | undefined 
   return rest.length ? itemAt(item?.submenu ?? [], rest) : item;
 }
 
+/** More changes than happen while a choice is on its way. */
+const mostEarlier = 100;
+
 /**
  * The menu bar of all windows. The host sets it anew after each report of its page; only a change that
  * can be seen gets a new number and is drawn again.
@@ -51,8 +54,8 @@ export class MenuBar {
   drawn: DrawnItem[] = [];
   private items: MenuItem[] = [];
   private text = "[]";
-  /** A choice may be on its way while the menu changes. */
-  private earlier: { revision: number; items: MenuItem[] } = { revision: 0, items: [] };
+  /** By revision. The menu may change several times while a choice is on its way. */
+  private readonly earlier = new Map<number, MenuItem[]>();
 
   /** True when the windows must draw it again. */
   set(items: MenuItem[]): boolean {
@@ -62,15 +65,27 @@ export class MenuBar {
       this.items = items;
       return false;
     }
-    this.earlier = { revision: this.revision++, items: this.items };
+    this.earlier.set(this.revision++, this.items);
+    this.earlier.delete(this.revision - mostEarlier);
     this.items = items;
     this.drawn = drawn;
     this.text = text;
     return true;
   }
 
+  /** What was chosen there in a window, unless it cannot be chosen by now. */
   find(revision: number, path: number[]): MenuItem | undefined {
-    if (revision === this.revision) return itemAt(this.items, path);
-    return revision === this.earlier.revision ? itemAt(this.earlier.items, path) : undefined;
+    const items = revision === this.revision ? this.items : this.earlier.get(revision);
+    const chosen = itemAt(items ?? [], path);
+    const item = chosen?.id === undefined ? chosen : withId(this.items, chosen.id);
+    return item?.enabled === false ? undefined : item;
   }
+}
+
+function withId(items: readonly MenuItem[], id: string): MenuItem | undefined {
+  for (const item of items) {
+    const found = item.id === id ? item : withId(item.submenu ?? [], id);
+    if (found) return found;
+  }
+  return undefined;
 }

@@ -69,8 +69,9 @@ export function runMenuKeys(
       // Copy, paste and their like are done by the text field itself.
       if (item?.native) return;
       event.preventDefault();
-      // Held down, Ctrl+W would close all that is open.
-      if (item?.enabled && !event.repeat) menus.choose(path);
+      // Held down, Ctrl+W would close all that is open. Whether the item can be chosen is the host's to
+      // say: what is drawn here follows a little late.
+      if (!event.repeat) menus.choose(path);
       return;
     }
     const { ctrlKey, metaKey, shiftKey, altKey, key } = event;
