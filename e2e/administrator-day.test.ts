@@ -1,6 +1,7 @@
 import type { Page } from "playwright";
 import { afterEach, beforeEach, expect, it } from "vitest";
 import { createAppFolder, HostApplication, removeAppFolder } from "./host-application";
+import { listen, openNotebook, openShop, showPage } from "./user";
 
 let folder: string;
 let application: HostApplication;
@@ -18,8 +19,7 @@ afterEach(async () => {
 
 async function openSample() {
   const page = await application.page();
-  await page.getByRole("button", { name: "Sample Shop" }).click();
-  await page.getByRole("tab", { name: "Untitled.sql" }).waitFor();
+  await openShop(page);
   return page;
 }
 
@@ -40,11 +40,8 @@ it("finds out who keeps a statement waiting, and ends it", async () => {
   );
   await page.getByText("3 statements executed successfully").waitFor();
 
-  await page.locator("#workspaceSelector").click();
-  await button(page, "Home").click();
-  await page.getByRole("button", { name: "Sample Shop" }).hover();
-  await page.locator("#tileNewNotebookAction").click();
-  await page.getByText("Querying your Vantor Data").waitFor();
+  await showPage(page, "Home");
+  await openNotebook(page);
   await run(page, "UPDATE products SET stock = 2 WHERE id = 1;");
   await button(page, "Client Connections").click();
   await page.locator(".tabulator-cell", { hasText: "UPDATE products" }).click();
@@ -63,7 +60,7 @@ it("opens the menu of a table while the words of an error are selected", async (
   const page = await openSample();
   await run(page, "SELECT * FROM gone;");
   await page.getByText("Table 'shop.gone' doesn't exist").dblclick();
-  expect(await page.evaluate(() => String(getSelection()))).not.toBe("");
+  await expect.poll(() => page.evaluate(() => String(getSelection()))).not.toBe("");
   await button(page, "products").click({ button: "right" });
   await page.getByRole("menu").getByText("Select Rows").waitFor();
 });
@@ -71,6 +68,12 @@ it("opens the menu of a table while the words of an error are selected", async (
 it("brings back from a backup what was deleted", async () => {
   const page = await openSample();
   const next = button(page, "Next");
+  /** Those of the backup. There is a row for each restore, too. */
+  const actions = page
+    .getByRole("row")
+    .filter({ hasText: "Full" })
+    .locator("[data-tooltip='Activity Actions']");
+  const restore = page.getByRole("dialog").getByText("Restore", { exact: true });
   await button(page, "Ravelin Backup").click();
   await next.click();
   await page.getByText("can access the Ostra data directory").waitFor();
@@ -90,12 +93,13 @@ it("brings back from a backup what was deleted", async () => {
   await run(page, "DELETE FROM order_items; SHUTDOWN;");
   await page.getByText("2 statements executed successfully").waitFor();
   await page.getByRole("tab", { name: "Ravelin Backup" }).click();
-  await page.locator("[data-tooltip='Activity Actions']").click();
+  await actions.click();
   await button(page, "Restore Backup...").click();
-  await button(page, "Restore").last().click();
+  const told = await listen(page);
+  await restore.click();
   await page.getByText("Force restore on retry").click();
   await button(page, "Retry").click();
-  await page.getByText("Backup restore completed.").waitFor();
+  await told("Backup restore completed.");
 
   await script.click();
   await run(page, "SELECT COUNT(*) FROM order_items;");
@@ -111,9 +115,9 @@ it("brings back from a backup what was deleted", async () => {
   await page.getByRole("button", { name: "Sample Shop" }).click();
   await button(page, "OFFLINE").waitFor();
   await button(page, "Ravelin Backup").click();
-  await page.locator("[data-tooltip='Activity Actions']").last().click();
+  await actions.click();
   await page.getByRole("menuitem", { name: "Restore Backup..." }).click();
-  await button(page, "Restore").last().click();
+  await restore.click();
   await page.getByText("Force restore on retry").click();
   await button(page, "Retry").click();
   await button(page, "Connected").waitFor();

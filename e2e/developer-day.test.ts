@@ -1,6 +1,7 @@
 import { join } from "node:path";
 import { afterEach, beforeEach, expect, it } from "vitest";
 import { createAppFolder, HostApplication, removeAppFolder } from "./host-application";
+import { openNotebook } from "./user";
 
 let folder: string;
 let application: HostApplication;
@@ -13,21 +14,19 @@ afterEach(async () => {
   removeAppFolder(folder);
 });
 
-/** Opens the sample with a notebook, in which one can type. */
-async function openNotebook() {
+async function start() {
   application = new HostApplication(folder, { environment: { OSTRA_TEST_BROWSER: "1" } });
   const page = await application.page();
-  await page.getByRole("button", { name: "Sample Shop" }).hover();
-  await page.locator("#tileNewNotebookAction").click();
-  await page.getByText("Querying your Vantor Data").waitFor();
+  await openNotebook(page);
   return page;
 }
 
 it("finds a notebook again on the next day, with its rows and its plan", async () => {
-  const page = await openNotebook();
+  const page = await start();
   const rows = page.locator(".resultGrid .tabulator-row");
   await page.keyboard.type("SELECT name FROM prod");
-  await page.getByRole("option", { name: "products" }).waitFor();
+  // The key takes the one that is marked.
+  await page.locator(".suggest-widget .focused").getByText("products").waitFor();
   await page.keyboard.press("Tab");
   await page.keyboard.type(" WHERE id = 5;");
   await page.keyboard.press("Control+Enter");
@@ -47,13 +46,13 @@ it("finds a notebook again on the next day, with its rows and its plan", async (
   );
   expect(await application.exited).toBe(0);
 
-  const next = await openNotebook();
+  const next = await start();
   await next.keyboard.press("Control+O");
   await next.getByRole("textbox", { name: "Folder" }).fill(folder);
   await next.keyboard.press("Enter");
   await next.getByText("findings.ostra-notebook").dblclick();
   await next.getByText("Single row look-up").waitFor();
-  expect(await next.locator(".resultGrid .tabulator-row").allTextContents()).toEqual([
-    "Espresso cups, set of 4",
-  ]);
+  await expect
+    .poll(() => next.locator(".resultGrid .tabulator-row").allTextContents())
+    .toEqual(["Espresso cups, set of 4"]);
 });

@@ -1,5 +1,6 @@
 import { expect } from "vitest";
 import { it } from "./client-test";
+import { showPage } from "./user";
 
 it("draws a schema in a tab of its own, as it was left when the tab comes back", async ({
   start,
@@ -20,14 +21,14 @@ it("draws a schema in a tab of its own, as it was left when the tab comes back",
   const place = { ...before, x: before.x + 10 };
   await expect.poll(() => film.boundingBox()).toEqual(place);
 
-  await page.getByText("General", { exact: true }).click();
-  await page.getByText("Sample Shop").last().click();
+  await showPage(page, "Sample Shop");
   await open();
   await expect.poll(() => tabs.count()).toBe(2);
   await expect.poll(() => film.boundingBox()).toEqual(before);
   await tabs.first().click();
   await expect.poll(() => film.boundingBox()).toEqual(place);
-  await tabs.first().locator(".closeButton").click();
-  await tabs.first().locator(".closeButton").click();
-  await expect.poll(() => tabs.count()).toBe(0);
+  for (const left of [1, 0]) {
+    await tabs.first().locator(".closeButton").click();
+    await expect.poll(() => tabs.count()).toBe(left);
+  }
 });

@@ -4,19 +4,18 @@ import type { Page } from "playwright";
 import { expect } from "vitest";
 import { it } from "./client-test";
 import type { HostApplication } from "./host-application";
+import { openShop, untilTyping } from "./user";
 
 it("keeps a script in a file, and asks before work is lost", async ({ folder, start }) => {
   const application = start();
   const page = await application.page();
-  const tile = page.getByRole("button", { name: "Sample Shop" });
   const tab = (name: string) => page.getByRole("tab", { name });
   const question = page.getByRole("dialog");
   const text = () => page.locator(".view-lines").first().textContent();
   const unsaved = page.locator(".dirtyIndicator");
   const path = join(folder, "orders.sql");
 
-  await tile.click();
-  await tab("Untitled.sql").waitFor();
+  await openShop(page);
   await page.keyboard.type("SELECT 1;");
   await unsaved.waitFor({ state: "attached" });
   await page.keyboard.press("Control+S");
@@ -55,17 +54,17 @@ it("keeps a script in a file, and asks before work is lost", async ({ folder, st
 
   await page.keyboard.press("Control+W");
   await question.getByText("Discard", { exact: true }).click();
-  await tile.click();
-  await tab("Untitled.sql").waitFor();
+  await openShop(page);
   await page.keyboard.press("Control+O");
   await page.getByRole("textbox", { name: "Folder" }).fill(folder);
   await page.keyboard.press("Enter");
   await page.getByText("orders.sql").dblclick();
   await tab("orders.sql").waitFor();
   await expect.poll(text).toBe("SELECT 1; SELECT 2;".replaceAll(" ", "\u00a0"));
-  expect(await unsaved.count()).toBe(0);
+  await expect.poll(() => unsaved.count()).toBe(0);
 
   // Opened once more, it would be saved over what is typed here.
+  await untilTyping(page);
   await page.keyboard.type("-- ");
   await page.keyboard.press("Control+O");
   await page.getByRole("textbox", { name: "Folder" }).fill(folder);
@@ -80,8 +79,7 @@ it("keeps a script in a file, and asks before work is lost", async ({ folder, st
 it("brings back what was not saved when the application is killed", async ({ start }) => {
   const open = async (application: HostApplication) => {
     const page = await application.page();
-    await page.getByRole("button", { name: "Sample Shop" }).click();
-    await page.getByRole("tab", { name: "Untitled.sql" }).waitFor();
+    await openShop(page);
     return page;
   };
   const killed = start();
@@ -104,8 +102,9 @@ it("brings back what was not saved when the application is killed", async ({ sta
   const text = next.locator(".view-lines").first();
   await expect.poll(() => text.textContent()).toBe("SELECT\u00a0'still\u00a0here';");
   await next.locator(".dirtyIndicator").first().waitFor({ state: "attached" });
-  const names = await next.getByRole("tab", { name: "Untitled" }).allTextContents();
-  expect(names).toEqual(["Untitled.sql", "Untitled-2.sql"]);
+  const names = ["Untitled.sql", "Untitled-2.sql"];
+  const tabs = next.getByRole("tab", { name: "Untitled" });
+  await expect.poll(() => tabs.allTextContents()).toEqual(names);
 
   // Given up with the tabs, they stay away.
   for (const name of names.toReversed()) {

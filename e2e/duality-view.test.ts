@@ -1,5 +1,6 @@
 import { expect, it } from "vitest";
 import { createAppFolder, HostApplication, removeAppFolder } from "./host-application";
+import { openShop } from "./user";
 
 it("makes documents of two tables, takes a changed one, and finds the view again as it was", async () => {
   const folder = createAppFolder();
@@ -11,10 +12,9 @@ it("makes documents of two tables, takes a changed one, and finds the view again
     const tree = page.getByRole("region", { name: "Sample Shop" });
     const choose = async (entry: string, command: string) => {
       await tree.getByText(entry, { exact: true }).click({ button: "right" });
-      await page.getByText(command).click();
+      await page.getByRole("menuitem", { name: command }).click();
     };
-    await page.getByRole("button", { name: "Sample Shop" }).click();
-    await page.getByRole("tab", { name: "Untitled.sql" }).waitFor();
+    await openShop(page);
     await choose("customers", "Create a JSON Duality View...");
     await field("city").click();
     await field("orders").click();
@@ -38,8 +38,8 @@ it("makes documents of two tables, takes a changed one, and finds the view again
     await page.keyboard.press("ArrowRight");
     await choose("customers_dv", "Edit JSON Duality View ...");
     await expect.poll(() => field("status").isChecked()).toBe(true);
-    expect(await field("city").isChecked()).toBe(true);
-    expect(await field("email").isChecked()).toBe(false);
+    await expect.poll(() => field("city").isChecked()).toBe(true);
+    await expect.poll(() => field("email").isChecked()).toBe(false);
   } finally {
     await application.end();
     removeAppFolder(folder);

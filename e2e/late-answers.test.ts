@@ -8,22 +8,17 @@ import type { Page } from "playwright";
 import { expect, onTestFinished } from "vitest";
 import { it } from "./client-test";
 import { commandLine } from "./host-application";
+import { listen, openShop, showPage, untilTyping } from "./user";
 
 const menuOf = async (page: Page, row: string, entry: string) => {
   await page.getByText(row, { exact: true }).first().click({ button: "right" });
-  await page.getByText(entry, { exact: true }).last().click();
+  await page.getByRole("menuitem", { name: entry, exact: true }).click();
 };
 
 const run = async (page: Page, sql: string) => {
   await page.keyboard.insertText(sql);
   await page.keyboard.press("Control+Enter");
 };
-
-async function openShop(page: Page) {
-  await page.getByRole("button", { name: "Sample Shop" }).click();
-  await page.getByRole("tab", { name: "Untitled.sql" }).waitFor();
-  await page.locator(".loadingOverlay").waitFor({ state: "detached" });
-}
 
 /** Adds a connection to an SQLite file to the home screen. */
 async function addFile(page: Page, caption: string, file: string) {
@@ -37,30 +32,29 @@ async function addFile(page: Page, caption: string, file: string) {
   await page.getByRole("button", { name: caption }).waitFor();
 }
 
-const showWorkspace = async (page: Page, name: string) => {
-  await page.locator("#workspaceSelector").click();
-  await page.getByText(name, { exact: true }).last().click();
-};
-
 it("runs a query of the tree beside a statement that still runs, whatever is shown by then", async ({
   folder,
   start,
 }) => {
-  const page = await start().page();
+  const application = start();
+  const page = await application.page();
   await addFile(page, "Live", join(folder, "live.sqlite3"));
   await page.getByRole("button", { name: "Live" }).click();
   await page.getByRole("tab", { name: "Untitled.sql" }).waitFor();
-  await showWorkspace(page, "Home");
+  await showPage(page, "Home");
   await openShop(page);
-  await run(page, "SELECT sleep(3), 'long result';");
-  await menuOf(page, "orders", "Select Rows");
-  await page.getByRole("tab", { name: "Untitled-1.ostra-notebook" }).waitFor();
-  // The keys go where the query stands.
-  await page.keyboard.type("-- mine");
-  await page.locator(".view-lines").getByText("-- mine").waitFor();
-  await showWorkspace(page, "Live");
-  await expect.poll(() => page.locator(".resultGrid").count()).toBe(0);
-  await showWorkspace(page, "Sample Shop");
+  await page.getByText("orders", { exact: true }).waitFor();
+  await application.beforeAnswers(async () => {
+    await run(page, "SELECT 'long result';");
+    await menuOf(page, "orders", "Select Rows");
+    await page.getByRole("tab", { name: "Untitled-1.ostra-notebook" }).waitFor();
+    // The keys go where the query stands.
+    await page.keyboard.type("-- mine");
+    await page.locator(".view-lines").getByText("-- mine").waitFor();
+    await showPage(page, "Live");
+    await expect.poll(() => page.locator(".resultGrid").count()).toBe(0);
+  });
+  await showPage(page, "Sample Shop");
   await page.locator(".resultGrid").getByText("ordered_at").waitFor();
   await page.getByRole("tab", { name: "Untitled.sql" }).click();
   await page.locator(".resultGrid").getByText("long result").first().waitFor();
@@ -88,9 +82,8 @@ it("asks about the view that is replaced, also when its name was typed to the en
 it("keeps the password dialog of one account open when the answer for another comes", async ({
   start,
 }) => {
-  // Every reply of the backend is this late, in milliseconds.
-  const environment = { OSTRASH_LATE: "500-700" };
-  const page = await start({ environment }).page();
+  const application = start();
+  const page = await application.page();
   await openShop(page);
   await run(page, "CREATE USER ann; CREATE USER bob;");
   await page.getByText("2 statements executed successfully").first().waitFor();
@@ -101,9 +94,11 @@ it("keeps the password dialog of one account open when the answer for another co
     await page.getByLabel("Confirm Password").fill("new");
   };
   await reset("ann");
-  await page.keyboard.press("Enter");
-  await page.keyboard.press("Escape");
-  await reset("bob");
+  await application.beforeAnswers(async () => {
+    await page.keyboard.press("Enter");
+    await page.keyboard.press("Escape");
+    await reset("bob");
+  });
   // The answer for ann has come by then.
   await new Promise((resolve) => setTimeout(resolve, 3000));
   expect(await page.getByText("bob@%").isVisible()).toBe(true);
@@ -114,12 +109,13 @@ it("leaves the user where he has gone while a connection opens", async ({ folder
   const page = await application.page();
   await addFile(page, "Live", join(folder, "live.sqlite3"));
   await openShop(page);
-  await showWorkspace(page, "Home");
+  await showPage(page, "Home");
+  const told = await listen(page);
   await application.beforeAnswers(async () => {
     await page.getByRole("button", { name: "Live" }).click();
-    await showWorkspace(page, "Sample Shop");
+    await showPage(page, "Sample Shop");
   });
-  await page.getByText('"Live" is open now.').waitFor();
+  await told('"Live" is open now.');
   expect(await page.locator("#workspaceSelector").innerText()).toBe("Sample Shop");
 });
 
@@ -135,8 +131,9 @@ it("leaves the user in his text when a recent file comes late", async ({ folder,
   await page.getByText(slow).click();
   await page.locator(".monaco-editor").first().click();
   await page.keyboard.type("SELECT 1;");
+  const told = await listen(page);
   await writeFile(slow, "DELETE FROM orders;");
-  await page.getByText('"slow.sql" is open now.').waitFor();
+  await told('"slow.sql" is open now.');
   expect(await page.locator(".view-lines").first().innerText()).toContain("1;");
 });
 
@@ -149,8 +146,7 @@ it("keeps what was changed when the backend ends in the middle of the commit", a
   const file = join(folder, "live.sqlite3");
   await addFile(page, "Live", file);
   await page.getByRole("button", { name: "Live" }).click();
-  await page.getByRole("tab", { name: "Untitled.sql" }).waitFor();
-  await page.locator(".loadingOverlay").waitFor({ state: "detached" });
+  await untilTyping(page);
   await run(page, "select * from t;");
   await page.locator(".resultGrid .tabulator-cell").first().dblclick();
   await page.keyboard.press("Control+A");
@@ -169,12 +165,17 @@ it("keeps what was changed when the backend ends in the middle of the commit", a
   const value = () => other.prepare("select a from t").pluck().get();
   const [backend] = application.processes("--gui-backend");
   const sessions = application.processes("--database-session");
-  await page.locator("#applyButton").click();
-  await expect.poll(() => attempt(value)).toBe("locked");
-  process.kill(backend, "SIGKILL");
-  await page.getByText("nobody knows whether they are stored").waitFor();
+  const told = await listen(page);
+  const hasBegun = expect.poll(() => attempt(value)).toBe("locked");
+  // It waits some seconds, which the click alone can take on a busy machine.
+  await Promise.all([
+    page.locator("#applyButton").click(),
+    hasBegun.then(() => process.kill(backend, "SIGKILL")),
+  ]);
+  await told("nobody knows whether they are stored");
   await application.until(() => sessions.every((id) => commandLine(id) === ""));
   reader.kill();
+  await once(reader, "exit");
 
   // Read again when there is another backend.
   await page.getByText("Editing, 1 row affected").waitFor();

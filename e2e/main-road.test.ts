@@ -1,5 +1,6 @@
 import { expect } from "vitest";
 import { it } from "./client-test";
+import { addNotebook, openShop } from "./user";
 
 it("leads from the home screen to a changed value, and leaves no session behind", async ({
   start,
@@ -23,17 +24,14 @@ it("leads from the home screen to a changed value, and leaves no session behind"
 
   const font = () => page.evaluate(() => getComputedStyle(document.body).font);
   const fontBefore = await font();
-  await page.getByRole("button", { name: "Sample Shop" }).click();
-  await tab("Untitled.sql").waitFor();
+  await openShop(page);
   await expect.poll(sessions).toBe(4);
   await run("SELECT id, name, stock FROM products ORDER BY id;");
   await expect.poll(() => stock.textContent()).toBe("192");
   // The editor component has a font of its own.
   expect(await font()).toBe(fontBefore);
 
-  await page.locator("#desktopTitlebarAddButton").click();
-  await page.getByText("New Notebook").last().click();
-  await page.getByText("Querying your Vantor Data").waitFor();
+  await addNotebook(page);
   await page.locator(".dirtyIndicator").waitFor({ state: "attached" });
   expect(await tab("Untitled-1.ostra-notebook").locator(".dirtyIndicator").count()).toBe(0);
   await run("SELECT id, name, stock FROM products WHERE id < 6;");

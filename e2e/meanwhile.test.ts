@@ -4,19 +4,9 @@ import Database from "better-sqlite3";
 import type { Page } from "playwright";
 import { expect } from "vitest";
 import { it } from "./client-test";
+import { addNotebook, listen, openShop, showPage } from "./user";
 
 const pause = (time: number) => new Promise((resolve) => setTimeout(resolve, time));
-
-async function openShop(page: Page) {
-  await page.getByRole("button", { name: "Sample Shop" }).click();
-  await page.getByRole("tab", { name: "Untitled" }).first().waitFor();
-  await page.locator(".loadingOverlay").waitFor({ state: "detached" });
-}
-
-const showPage = async (page: Page, name: string) => {
-  await page.locator("#workspaceSelector").click();
-  await page.getByText(name, { exact: true }).last().click();
-};
 
 const run = async (page: Page, sql: string) => {
   await page.locator(".monaco-editor").first().click();
@@ -48,13 +38,18 @@ it("runs a statement once for a double click, a held key, and whatever is typed 
   await run(page, "insert into log (a) values (1);");
   await page.getByText("1 row affected").waitFor();
   const button = page.locator("#desktopTitlebarRunButton .splitButtonPrimary");
-  await button.getByText("Run").click({ trial: true });
+  /** What was asked for has run, and nothing is left that would run behind it. */
+  const settle = async (count: number) => {
+    await expect.poll(() => rowsOf(folder, "log").length).toBe(count);
+    await button.getByText("Run").click({ trial: true });
+  };
+  await settle(1);
   // Nobody presses what he has not seen yet, and the button knows.
   await pause(300);
   const { x, y } = (await button.boundingBox())!;
-  await mouse.click(x + 9, y + 9, { clickCount: 2, delay: 60 });
-  await expect.poll(() => rowsOf(folder, "log").length).toBe(2);
-  await button.getByText("Run").click({ trial: true });
+  // Both presses go at once. A pause between them could become long enough to mean Stop.
+  await mouse.click(x + 9, y + 9, { clickCount: 2 });
+  await settle(2);
 
   await page.locator(".monaco-editor").first().click();
   await keyboard.down("Control");
@@ -64,20 +59,16 @@ it("runs a statement once for a double click, a held key, and whatever is typed 
   }
   await keyboard.up("Enter");
   await keyboard.up("Control");
-  await pause(1000);
-  expect(rowsOf(folder, "log").length).toBe(3);
+  await settle(3);
 
-  await page.locator("#desktopTitlebarAddButton").click();
-  await page.getByText("New Notebook").last().click();
-  await page.getByText("Querying your Vantor Data").waitFor();
+  await addNotebook(page);
   await keyboard.type("insert into log (a) values (1);");
   await keyboard.press("Control+Enter");
-  await pause(100);
   await keyboard.type("select 'next';", { delay: 60 });
   await page.getByText("1 row affected").first().waitFor();
-  await pause(500);
   await keyboard.press("Control+Enter");
   await page.locator(".resultGrid").getByText("next").first().waitFor();
+  // Each run waits for those before it.
   expect(rowsOf(folder, "log").length).toBe(4);
 });
 
@@ -85,7 +76,8 @@ it("keeps a typed value in its column, and the user where he has gone, while oth
   folder,
   start,
 }) => {
-  const page = await start().page();
+  const application = start();
+  const page = await application.page();
   const { keyboard } = page;
   const tab = (name: string) => page.getByRole("tab").filter({ hasText: name });
   const cell = page.locator(".resultGrid .tabulator-cell");
@@ -96,11 +88,15 @@ it("keeps a typed value in its column, and the user where he has gone, while oth
     await keyboard.press("Enter");
   };
   await openShop(page);
-  await run(page, "create table t (id int primary key, a int); insert into t values (1, 10);");
-  await page.getByText("2 statements executed").waitFor();
+  // The other one has the row for as long as the user takes.
+  await run(
+    page,
+    "set korbe_lock_wait_timeout = 1000; create table t (id int primary key, a int); insert into t values (1, 10);",
+  );
+  await page.getByText("3 statements executed").waitFor();
   await keyboard.press("Control+N");
   await tab("Untitled-1.sql").waitFor();
-  await run(page, "select * from t where sleep(2) = 0;");
+  await run(page, "select * from t;");
   await cell.nth(1).waitFor();
 
   await showPage(page, "Home");
@@ -108,13 +104,16 @@ it("keeps a typed value in its column, and the user where he has gone, while oth
   await run(page, "alter table t add column b int after id;");
   await page.getByText("0 records retrieved").waitFor();
   await showPage(page, "Sample Shop");
-  await page.locator("#refreshButton").click();
-  await type("11");
+  await application.beforeAnswers(async () => {
+    await page.locator("#refreshButton").click();
+    await type("11");
+  });
   await cell.nth(2).getByText("11").waitFor();
 
+  let told = await listen(page);
   await tab("Untitled.sql").click();
   await page.getByRole("dialog").getByText("Commit", { exact: true }).click();
-  await page.getByText("Changes committed successfully.").waitFor();
+  await told("Changes committed successfully.");
   expect(rowsOf(folder, "t")).toEqual([{ id: 1, b: null, a: 11 }]);
 
   // The next changes wait for somebody who has the row.
@@ -123,14 +122,14 @@ it("keeps a typed value in its column, and the user where he has gone, while oth
   await cell.nth(1).waitFor();
   await showPage(page, "Sample Shop");
   await tab("Untitled-1.sql").click();
-  await page.getByText("Changes committed successfully.").waitFor({ state: "detached" });
   await type("5");
+  told = await listen(page);
   await tab("Untitled.sql").click();
   await page.getByRole("dialog").getByText("Commit", { exact: true }).click();
   await showPage(page, "Sample Shop (2)");
   expect(rowsOf(folder, "t")).toEqual([{ id: 1, b: null, a: 11 }]);
   await run(page, "commit;");
-  await page.getByText("Changes committed successfully.").waitFor();
+  await told("Changes committed successfully.");
   await pause(500);
   expect(await page.locator("#workspaceSelector").innerText()).toBe("Sample Shop (2)");
 });

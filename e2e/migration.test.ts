@@ -1,4 +1,4 @@
-import { mkdirSync, writeFileSync } from "node:fs";
+import { existsSync, mkdirSync, readdirSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import type { Page } from "playwright";
 import { expect } from "vitest";
@@ -80,15 +80,18 @@ it("leads from an older tool to a copy of its server, over closing, aborting and
 
   const title = () => expect.poll(() => assistant.title());
   const startButton = assistant.getByRole("button", { name: "Start Migration Process" });
-  await startButton.dblclick();
-  await title().toBe("Ostra Cloud Migration Assistant - Running");
-  // It must still run then, however long this takes.
-  await application.beforeAnswers(async () => {
+  const abort = async () => {
+    await title().toBe("Ostra Cloud Migration Assistant - Running");
     await assistant.close({ runBeforeUnload: true });
     await assistant.getByText("Stop the migration before closing this window.").waitFor();
     await assistant.keyboard.press("Enter");
-  });
-  await assistant.getByRole("button", { name: "Abort" }).click();
+    await assistant.getByRole("button", { name: "Abort" }).click();
+  };
+  await Promise.all([
+    startButton.dblclick(),
+    // It must still run then, however long all this takes.
+    application.until(() => hasWorked(application)).then(() => application.beforeAnswers(abort)),
+  ]);
   await title().toBe("Ostra Cloud Migration Assistant");
 
   await startButton.click();
@@ -140,6 +143,12 @@ it("brings the last changes along when the main window is closed while they foll
   expect(await target.rows(names)).toEqual([["New", "Last"]]);
   await backend.close();
 });
+
+/** The first stage of a migration has left its log. */
+function hasWorked({ userData }: HostApplication): boolean {
+  const projects = join(userData, "ostrash", "plugin_data", "gui_plugin", "migration");
+  return readdirSync(projects).some((project) => existsSync(join(projects, project, "logs")));
+}
 
 /** The state of the backend's last reply. */
 function ask(page: Page, command: string, args: object): Promise<string> {

@@ -1,9 +1,11 @@
-import { spawnSync } from "node:child_process";
+import { execFile } from "node:child_process";
 import { writeFileSync } from "node:fs";
 import { join } from "node:path";
+import { promisify } from "node:util";
 import { rolldown } from "rolldown";
 import { expect } from "vitest";
 import { it } from "./client-test";
+import { addNotebook, listen, openShop } from "./user";
 
 /** What somebody writes who knows nothing of the database but its service. */
 const program = `
@@ -33,8 +35,7 @@ it("makes a service of two tables that a program and a notebook can use", async 
     await page.keyboard.insertText(text);
     await page.keyboard.press("Control+Enter");
   };
-  await page.getByRole("button", { name: "Sample Shop" }).click();
-  await page.getByRole("tab", { name: "Untitled.sql" }).waitFor();
+  await openShop(page);
   await run(`CONFIGURE REST METADATA;
     CREATE REST AUTH APP "KALO" VENDOR KALO;
     CREATE REST USER "eve"@"KALO" IDENTIFIED BY "Long-enough-7";
@@ -45,20 +46,19 @@ it("makes a service of two tables that a program and a notebook can use", async 
     SHOW REST SERVICES;`);
   await page.getByText(/^http:\/\/localhost:\d+\/shopApi$/).waitFor();
 
-  await page.locator("#desktopTitlebarAddButton").click();
-  await page.getByText("New Notebook").last().click();
-  await page.getByRole("tab", { name: "Untitled-1.ostra-notebook" }).waitFor();
+  await addNotebook(page);
   await run("\\ts");
   await run("shopApi.exportSdk()");
   const dialog = page.getByRole("dialog");
   await dialog.getByRole("textbox").first().fill(folder);
+  const told = await listen(page);
   await page.keyboard.press("Enter");
-  await page.getByText("KALO SDK Files exported successfully.").waitFor();
+  await told("KALO SDK Files exported successfully.");
   writeFileSync(join(folder, "program.ts"), program);
   const bundle = await rolldown({ input: join(folder, "program.ts") });
   const file = join(folder, "program.mjs");
   await bundle.write({ file });
-  const { stderr, stdout } = spawnSync(process.execPath, [file], { encoding: "utf8" });
+  const { stderr, stdout } = await promisify(execFile)(process.execPath, [file]);
   expect(stderr).toBe("");
   expect(JSON.parse(stdout)).toEqual({
     notSignedIn: expect.stringContaining("Not authenticated."),

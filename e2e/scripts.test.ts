@@ -1,5 +1,6 @@
 import { expect } from "vitest";
 import { it } from "./client-test";
+import { addNotebook, openShop } from "./user";
 
 it("keeps the notebook when a script brings its process down, and runs the next one", async ({
   start,
@@ -10,11 +11,8 @@ it("keeps the notebook when a script brings its process down, and runs the next 
     await page.keyboard.insertText(text);
     await page.keyboard.press("Control+Enter");
   };
-  await page.getByRole("button", { name: "Sample Shop" }).click();
-  await page.getByRole("tab", { name: "Untitled.sql" }).waitFor();
-  await page.locator("#desktopTitlebarAddButton").click();
-  await page.getByText("New Notebook").last().click();
-  await page.getByRole("tab", { name: "Untitled-1.ostra-notebook" }).waitFor();
+  await openShop(page);
+  await addNotebook(page);
   await run("\\js");
   await run("print('begun'); for (;;) {}");
   await page.getByText("begun", { exact: true }).waitFor();

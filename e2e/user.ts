@@ -1,0 +1,53 @@
+import type { Page } from "playwright";
+import { expect } from "vitest";
+
+/** Opens the sample with a script. */
+export async function openShop(page: Page): Promise<void> {
+  await page.getByRole("button", { name: "Sample Shop" }).click();
+  await page.getByRole("tab", { name: "Untitled" }).first().waitFor();
+  await untilTyping(page);
+}
+
+/** Opens the sample with a notebook. */
+export async function openNotebook(page: Page): Promise<void> {
+  await page.getByRole("button", { name: "Sample Shop" }).hover();
+  await page.locator("#tileNewNotebookAction").click();
+  await page.getByText("Querying your Vantor Data").waitFor();
+  await untilTyping(page);
+}
+
+/** Opens a notebook beside what is open for the connection on the screen. */
+export async function addNotebook(page: Page): Promise<void> {
+  await page.locator("#desktopTitlebarAddButton").click();
+  await page.getByRole("menuitem", { name: "New Notebook" }).click();
+  await page.getByText("Querying your Vantor Data").waitFor();
+  await untilTyping(page);
+}
+
+/** Keys go into the text on the screen from now on. */
+export async function untilTyping(page: Page): Promise<void> {
+  await page.locator(".monaco-editor.focused").waitFor();
+}
+
+/** Leads to another connection that is open, or to the home screen. */
+export async function showPage(page: Page, name: string): Promise<void> {
+  await page.locator("#workspaceSelector").click();
+  await page.getByRole("option", { name, exact: true }).click();
+}
+
+/**
+ * Hears what notifications say from now on. They go by themselves, on a slow machine before a test has
+ * looked.
+ */
+export async function listen(page: Page): Promise<(text: string) => Promise<void>> {
+  const told = await page.evaluateHandle(() => {
+    const texts: string[] = [];
+    new MutationObserver((changes) => {
+      for (const node of changes.flatMap(({ addedNodes }) => [...addedNodes])) {
+        if (node instanceof Element && node.matches(".toast")) texts.push(node.textContent);
+      }
+    }).observe(document.querySelector(".notificationCenter")!, { childList: true });
+    return texts;
+  });
+  return (text) => expect.poll(async () => (await told.jsonValue()).join("\n")).toContain(text);
+}
