@@ -88,6 +88,24 @@ it.each([
   expect(text).not.toMatch(/DROP EVENT|\(VIEW/);
 });
 
+it.each([
+  "XA END 'a' SUSPEND FOR MIGRATE; XA COMMIT 'a' ONE PHASE; XA RECOVER CONVERT XID",
+  "HANDLER status OPEN AS type; HANDLER type READ name NEXT WHERE status = 1; HANDLER type CLOSE",
+  "CHANGE REPLICATION SOURCE TO SOURCE_HOST = 'h', SOURCE_PORT = 3306 FOR CHANNEL 'c'",
+  "START REPLICA SQL_THREAD, IO_THREAD; RESET REPLICA ALL; SHOW REPLICA STATUS; START GROUP_REPLICATION",
+  "CHANGE REPLICATION FILTER REPLICATE_DO_DB = (status), REPLICATE_IGNORE_DB = (type)",
+  "SELECT a FROM json_table( '[]', '$' COLUMNS ( id FOR ORDINALITY, status TEXT PATH '$.a' NULL ON EMPTY, NESTED PATH '$.b' COLUMNS (type INT PATH '$') ) ) AS type",
+  "TRUNCATE status; RENAME TABLE status TO random; CHECK TABLE status FOR UPGRADE; DROP TABLE user",
+  "SHOW TABLES FROM status LIKE 'x'; SHOW GRANTS FOR backup; SHOW FUNCTION STATUS; SHOW CREATE FUNCTION status",
+  "LOCK TABLES status WRITE, type local READ LOCAL; SELECT a FROM t LOCK IN SHARE MODE",
+  "ALTER TABLE t CHANGE status type DATE, MODIFY name JSON, DROP CHECK status, RENAME TO random",
+  "CREATE PROCEDURE p(IN status TEXT, type DATE) BEGIN DECLARE name, role JSON DEFAULT status; GET DIAGNOSTICS CONDITION 1 name = MESSAGE_TEXT; END",
+  "SELECT a - INTERVAL -1 DAY, INTERVAL a * 2 MONTH + month, cast(a AS DATE) AS date FROM t",
+  "LOAD DATA LOCAL INFILE 'x' INTO TABLE status SET type = status, name = 1",
+])("tells names from the words of the language in %s", (sql) => {
+  expect(format(sql.toLowerCase()).replace(/\s+/g, " ")).toBe(sql);
+});
+
 it("indents the blocks of stored programs", () => {
   const sql = `delimiter $$
 create procedure p(in a int) begin if a > 1 then select 1; elseif a then set x = 3; else select case
@@ -133,7 +151,7 @@ it.each<[string, string, string, Partial<FormatOptions>?]>([
   [
     "column definitions and options",
     "create table t(id int auto_increment,b text)engine=x comment 'y'",
-    "CREATE TABLE t (\n    id INT AUTO_INCREMENT,\n    b text\n) ENGINE = x COMMENT 'y'",
+    "CREATE TABLE t (\n    id INT AUTO_INCREMENT,\n    b TEXT\n) ENGINE = x COMMENT 'y'",
   ],
   [
     "an option on each line",
@@ -214,12 +232,12 @@ describe("keeps the meaning of", () => {
     [
       "routines in another language",
       "create function f(a int) returns int language javascript as $$\n  // doubles  it\n  return a*2\n$$;select $x$ $$ a  b$x$",
-      "CREATE FUNCTION f(a INT) RETURNS INT language javascript AS $$\n  // doubles  it\n  return a*2\n$$;\nSELECT $x$ $$ a  b$x$",
+      "CREATE FUNCTION f(a INT) RETURNS INT LANGUAGE javascript AS $$\n  // doubles  it\n  return a*2\n$$;\nSELECT $x$ $$ a  b$x$",
     ],
     [
       "request paths",
       "create or replace rest service /my-service/*;select a/b from rest",
-      "CREATE OR REPLACE rest service /my-service/*;\nSELECT a / b\nFROM rest",
+      "CREATE OR REPLACE REST SERVICE /my-service/*;\nSELECT a / b\nFROM rest",
     ],
     ["byte texts beside aliases", "select x'ff',x 'ff'", "SELECT x'ff', x 'ff'"],
     [
