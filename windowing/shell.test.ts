@@ -337,6 +337,26 @@ describe("a dialog", () => {
     expect(test.heard).toEqual([]);
   });
 
+  it("asks before each file that it would replace, and goes on after Escape", async () => {
+    const window = await test.open();
+    const page = await test.page();
+    for (const name of ["one.sql", "two.sql"]) writeFileSync(join(test.folder, name), "");
+    const path = test.shell.saveDialog(window, { start: join(test.folder, "one.sql") });
+    const name = page.getByLabel("Name", { exact: true });
+    const question = page.getByText("exists already");
+    await name.press("Enter");
+    await question.waitFor();
+    await page.keyboard.press("Escape");
+    await question.waitFor({ state: "detached" });
+    await page.keyboard.press("Enter");
+    await question.waitFor();
+    await name.fill("two.sql");
+    await page.getByText("Replace", { exact: true }).click();
+    await page.getByText("“two.sql” exists already.").waitFor();
+    await page.getByText("Replace", { exact: true }).click();
+    expect(await path).toBe(join(test.folder, "two.sql"));
+  });
+
   it("goes on by keys from a file that was clicked, and begins beside it the next time", async () => {
     const window = await test.open();
     const page = await test.page();

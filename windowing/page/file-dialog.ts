@@ -57,6 +57,8 @@ export function createFileDialogs(
   function openFileDialog(options: DrawnFileDialog): void {
     const { id, saving, filters } = options;
     let folder: FolderListing = { path: "", entries: [] };
+    /** The choice that the host was asked about last. */
+    let asked = "";
 
     const list = createFileList(options, {
       marked(entry) {
@@ -101,14 +103,30 @@ export function createFileDialogs(
       main.disabled = !isReady;
     }
 
-    function accept(replace = false): void {
+    function accept(replaces = false): void {
       const names = saving ? [name.value.trim()].filter(Boolean) : list.marked();
-      ask(id, { type: "accept", path: folder.path, names, filter: filter.selectedIndex, replace });
+      const choice = { path: folder.path, names, filter: filter.selectedIndex };
+      const text = JSON.stringify(choice);
+      // "Replace" is meant for the file in the question, not for a name that was typed since.
+      const replace = replaces && text === asked;
+      asked = text;
+      ask(id, { type: "accept", ...choice, replace });
     }
 
     function cancel(): void {
       ask(id, { type: "cancel" });
       close();
+    }
+
+    /** Escape ends a question in the dialog first. */
+    function leave(): void {
+      if (!note.classList.contains("question")) {
+        cancel();
+        return;
+      }
+      tell("");
+      if (saving) name.focus();
+      else list.focus();
     }
 
     function tell(kind: "" | "error" | "question", ...content: (Node | string)[]): void {
@@ -177,7 +195,7 @@ export function createFileDialogs(
     const title = element("h1", {}, options.title);
     const content = element("section", {}, places, list.view);
     const footer = element("footer", {}, fields, button("Cancel", cancel), main);
-    const close = open("files", [title, tools, content, note, footer], cancel);
+    const close = open("files", [title, tools, content, note, footer], leave);
     const isText = (target: EventTarget | null) => target instanceof HTMLInputElement;
     title.parentElement?.addEventListener("keydown", (event) => {
       if (event.isComposing) return;
