@@ -38,6 +38,8 @@ export interface MessageOptions {
   modal?: boolean;
   title?: string;
   detail?: string;
+  /** Ends when a message that is no dialog no longer holds: it leaves the screen before its time. */
+  until?: AbortSignal;
 }
 
 export interface StatusItem {

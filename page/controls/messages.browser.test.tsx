@@ -63,6 +63,20 @@ test("information passes by itself, a warning only leaves the screen", async () 
   expect(bell()).toBe("1 New Notification");
 });
 
+test("a message that no longer holds leaves the screen before its time", async () => {
+  const center = await showCenter();
+  const holds = new AbortController();
+  const until = holds.signal;
+  const saved = center.showNotification({ type: Information, text: "Saved", until });
+  void center.showNotification({ type: Failure, text: "Not saved", until });
+  await pass(100);
+  holds.abort();
+  await pass(500);
+  await expect.poll(toasts).toEqual([]);
+  expect(await saved).toBeUndefined();
+  await expect.poll(bell).toBe("1 New Notification");
+});
+
 test("the history keeps what was pushed off the screen, and settles it when cleared", async () => {
   const center = await showCenter();
   const answers = ["a", "b", "c", "d"].map((text) =>

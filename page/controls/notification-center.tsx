@@ -37,6 +37,8 @@ export interface Notification {
   items?: string[];
   /** How long information without buttons stays, in milliseconds. */
   timeout?: number;
+  /** Ends when it no longer holds: the toast goes then as at the end of its time. */
+  until?: AbortSignal;
 }
 
 interface ShownNotification {
@@ -245,7 +247,7 @@ export class NotificationCenter extends ComponentBase<{}, NotificationCenterStat
   }
 
   private addToast(notification: Notification, settle: HistoryEntry["settle"]): void {
-    const { items, text, timeout = defaultTimeout, type } = notification;
+    const { items, text, timeout = defaultTimeout, type, until } = notification;
     const entry: HistoryEntry = { id: this.nextId++, isNew: true, notification, settle };
     this.setState(({ history }) => ({ history: [entry, ...history] }), this.updateStatusBarItem);
     if (this.state.silent && type !== NotificationType.Error) return;
@@ -260,9 +262,9 @@ export class NotificationCenter extends ComponentBase<{}, NotificationCenterStat
     // Readers tell an alert as it appears, and nothing else.
     if (type !== NotificationType.Error) announce(text);
     const isPassing = type === NotificationType.Information && !items?.length;
-    toast.timer = isPassing
-      ? setTimeout(() => this.closeToast(toast), timeout)
-      : setTimeout(() => this.hideToast(toast), hideDelay);
+    const leave = () => (isPassing ? this.closeToast(toast) : this.hideToast(toast));
+    toast.timer = setTimeout(leave, isPassing ? timeout : hideDelay);
+    until?.addEventListener("abort", () => this.findToast(toast.id) && leave());
 
     this.setState(
       ({ toasts }) => {

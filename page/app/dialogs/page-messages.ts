@@ -32,7 +32,7 @@ export class PageMessages implements UiLayer {
     refuse?: string,
     alternative?: string,
   ): Promise<unknown> {
-    if (!options?.modal) return this.notify(NotificationType.Information, message);
+    if (!options?.modal) return this.notify(NotificationType.Information, message, options);
     const { detail, title = "Information" } = options;
     void requisitions.execute("showDialog", {
       id: "uiInformationMessage",
@@ -43,12 +43,12 @@ export class PageMessages implements UiLayer {
     return undefined;
   }
 
-  showWarningMessage(message: string): Promise<unknown> {
-    return this.notify(NotificationType.Warning, message);
+  showWarningMessage(message: string, options?: MessageOptions): Promise<unknown> {
+    return this.notify(NotificationType.Warning, message, options);
   }
 
-  showErrorMessage(message: string): Promise<unknown> {
-    return this.notify(NotificationType.Error, message);
+  showErrorMessage(message: string, options?: MessageOptions): Promise<unknown> {
+    return this.notify(NotificationType.Error, message, options);
   }
 
   createStatusBarItem(
@@ -109,9 +109,11 @@ export class PageMessages implements UiLayer {
     return closure === DialogResponseClosure.Accept ? values?.input : undefined;
   }
 
-  private notify(type: NotificationType, text: string): Promise<unknown> {
-    return (
-      this.controls.notificationCenter()?.showNotification({ type, text }) ?? Promise.resolve()
-    );
+  private async notify(
+    type: NotificationType,
+    text: string,
+    { until }: MessageOptions = {},
+  ): Promise<unknown> {
+    return this.controls.notificationCenter()?.showNotification({ type, text, until });
   }
 }

@@ -13,6 +13,9 @@ export interface EditHandlers {
   onResultPageChange(set: ResultSet, page: number): Promise<void>;
 }
 
+/** Ends with the next commit, and what was said of this one with it. */
+let lastCommit = new AbortController();
+
 /**
  * Applies what the user has changed, what is still being typed included. False when something stands
  * in the way: the changes stay then, with the reason under its statement.
@@ -20,6 +23,9 @@ export interface EditHandlers {
 export async function commitEdits(set: ResultSet, handlers: EditHandlers): Promise<boolean> {
   if (set.isCommitting || set.endCellEdit?.(true) === false) return false;
   if (!set.editing) return true;
+  lastCommit.abort();
+  lastCommit = new AbortController();
+  const until = lastCommit.signal;
   set.isCommitting = true;
   set.changed();
   let isUnknown = false;
@@ -36,10 +42,10 @@ export async function commitEdits(set: ResultSet, handlers: EditHandlers): Promi
     await set.keepEdits();
     handlers.onCommitted?.();
     set.affectedRows = affectedRows;
-    void ui.showInformationMessage("Changes committed successfully.");
+    void ui.showInformationMessage("Changes committed successfully.", { until });
     return true;
   } catch (error) {
-    void ui.showErrorMessage(`The changes could not be applied: ${errorText(error)}`);
+    void ui.showErrorMessage(`The changes could not be applied: ${errorText(error)}`, { until });
     return false;
   } finally {
     await set.followRows();

@@ -133,6 +133,20 @@ it("keeps the focus in its cell while changes are applied", async () => {
   expect(keys).toEqual(["Control"]);
 });
 
+it("takes its word back that all is committed when the next changes are applied", async () => {
+  let until: AbortSignal | undefined;
+  const showInformationMessage: UiLayer["showInformationMessage"] = async (_, options) => {
+    until = options?.until;
+  };
+  setUi({ ...ui, showInformationMessage });
+  await type("row 2", "new{Enter}{Control>}{Enter}{/Control}");
+  await expect.poll(() => until?.aborted).toBe(false);
+  onCommitChanges.mockResolvedValueOnce({ affectedRows: 0, errors: ["No."] });
+  await type("row 3", "other{Enter}{Control>}{Enter}{/Control}");
+  await expect.element(page.getByText("No.")).toBeVisible();
+  expect(until?.aborted).toBe(true);
+});
+
 it("keeps the focus in its row when what was applied gives that another place", async () => {
   await page.getByRole("columnheader", { name: "name" }).click();
   await type("row 2", "z{Enter}{Control>}{Enter}{/Control}");
