@@ -1,7 +1,7 @@
 import { Component, createRef, type ReactNode } from "react";
 import { runTask } from "../../app/tasks/tasks";
 import { errorText, ui } from "../../base";
-import { ValueEditDialog } from "../../controls";
+import { DialogOpening, Portal, ValueEditDialog } from "../../controls";
 import type { ShellInterfaceSqlEditor } from "../../messaging";
 import { type Account, accountIdentifier } from "./account";
 import type { AccountActions } from "./account-commands";
@@ -27,6 +27,9 @@ interface AccountDialogsProperties {
   onLocked(account: Account, isLocked: boolean): void;
 }
 
+/** What was asked while a dialog was loading is answered first: the page may close with that. */
+const behindQuestions = () => (Portal.portalStack.empty ? "now" : "later");
+
 /** Everything that can be done with accounts, with the dialogs for it. */
 export class AccountDialogs extends Component<AccountDialogsProperties> implements AccountActions {
   private readonly accountRef = createRef<CreateUserDialog>();
@@ -49,19 +52,21 @@ export class AccountDialogs extends Component<AccountDialogsProperties> implemen
   override render(): ReactNode {
     return (
       <>
-        <CreateUserDialog
-          ref={this.accountRef}
-          backend={this.props.backend}
-          onSaved={this.handleSaved}
-        />
+        <DialogOpening value={behindQuestions}>
+          <CreateUserDialog
+            ref={this.accountRef}
+            backend={this.props.backend}
+            onSaved={this.handleSaved}
+          />
+          <ValueEditDialog ref={this.sqlRef} id="viewUserAccountSqlDialog" />
+          <RightsDialog
+            ref={this.rightsRef}
+            backend={this.props.backend}
+            reload={() => this.props.reload()}
+          />
+        </DialogOpening>
         <PasswordChangeDialog ref={this.passwordRef} id="userAccountPasswordDialog" />
         <GeneratedPasswordDialog ref={this.generatedRef} />
-        <ValueEditDialog ref={this.sqlRef} id="viewUserAccountSqlDialog" />
-        <RightsDialog
-          ref={this.rightsRef}
-          backend={this.props.backend}
-          reload={() => this.props.reload()}
-        />
       </>
     );
   }

@@ -2,6 +2,7 @@ import { afterEach, beforeEach, expect, it } from "vitest";
 import { page } from "vitest/browser";
 import { render } from "vitest-browser-react";
 import { DialogHost } from "../../app/dialogs/dialog-host";
+import { DialogType, sleep } from "../../base";
 import { type Account, accountKey } from "./account";
 import type { UnopenedDialog } from "./account-dialogs";
 import type { UserAccountOptions } from "./account-form";
@@ -148,6 +149,22 @@ it("opens a dialog on its page, also when that was left while it loaded", async 
   await unmount?.();
   await show();
   expect(page.getByRole("dialog").query()).toBeNull();
+});
+
+it("opens a dialog behind a question that was asked while it loaded", async () => {
+  const { promise, resolve } = Promise.withResolvers<void>();
+  loading = promise;
+  await page.getByRole("gridcell", { name: "bob" }).dblClick();
+  const parameters = { prompt: "Close the page?", accept: "Close", refuse: "Stay" };
+  const answer = DialogHost.showDialog({ id: "close", type: DialogType.Confirm, parameters });
+  await expect.element(page.getByText("Close the page?")).toBeVisible();
+  resolve();
+  // Long enough for what would come at once.
+  await sleep(300);
+  expect(page.getByPlaceholder("<enter user name>").query()).toBeNull();
+  await press("Stay");
+  await answer;
+  await expect.element(page.getByPlaceholder("<enter user name>")).toHaveValue("bob");
 });
 
 it("locks and unlocks in place", async () => {
