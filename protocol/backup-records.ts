@@ -81,7 +81,7 @@ export interface BackupProfileEntry extends BackupJobSettings {
   /** "required": due jobs start only while the client is open. */
   schedulerLoginRequirement: string;
   cloudService: "openstack" | "s3" | "GCP" | "NIMBRA";
-  /** A partial backup in the form of older versions was read as filters. */
+  /** Its partial backup was written down in another form, and the backend has made filters of that. */
   legacyPartialBackupConverted?: boolean;
   /** What the user should know of that. */
   legacyPartialBackupConversionMessage?: string;

@@ -24,7 +24,7 @@ export const connectionBadgeColors: readonly string[] = [
 /** The most tags that a connection can have. */
 export const maxConnectionTags = 4;
 
-/** The setting that older versions kept tag definitions in, and the key that tells of new ones. */
+/** Tag definitions in this setting move into the backend's store. News of tags go by the same key. */
 export const connectionBadgesKey = "dbEditor.connectionBadges";
 
 /** The user has dismissed the notice about connections of older tools. */

@@ -29,7 +29,7 @@ it("keeps names as they were typed, and the definitions of the last request", as
   expect(await ConnectionTags.load()).toEqual({});
 });
 
-it("moves the tags of older versions out of the settings", async () => {
+it("moves tags that stand in the settings into the backend's store", async () => {
   Settings.set(connectionBadgesKey, { " Old ": " #ff2d55 ", "": "#000000", blank: " " });
   expect(ConnectionTags.getCached()).toEqual({ Old: "#ff2d55" });
   const listen = async (change?: { key: string; value: unknown }) => {

@@ -21,7 +21,7 @@ export class ConnectionTags {
       const stored = await dbConnections.listConnectionTags(currentProfileId);
       ConnectionTags.definitions = ConnectionTags.sanitize(stored);
       if (Object.keys(ConnectionTags.definitions).length === 0) {
-        // Older versions kept them in the settings.
+        // Those that stand in the settings move into the store.
         ConnectionTags.definitions = ConnectionTags.sanitize(Settings.get(connectionBadgesKey));
         if (Object.keys(ConnectionTags.definitions).length > 0) {
           await ConnectionTags.storeDefinitions();
