@@ -52,9 +52,9 @@ export async function importConnections(model: ConnectionDataModel, root: string
     if (connectionTags) {
       await ConnectionTags.set({ ...connectionTags, ...(await ConnectionTags.load()) });
     }
-    for (const details of connections) {
-      await ConnectionProcessor.addConnection(model.createConnectionEntry(details), model);
-    }
+    await model.changeEach(connections, (details, changes) =>
+      ConnectionProcessor.addConnection(model.createConnectionEntry(details), model, changes),
+    );
   } catch (error) {
     void requisitions.execute("showError", `Cannot import DB connections: ${errorText(error)}`);
   }

@@ -110,10 +110,13 @@ export async function removeFolder(group: ConnectionGroupEntry): Promise<boolean
   }
   try {
     // What lies deepest goes first. Nothing goes that has come since the question was asked.
-    for (const entry of [...connections.reverse(), ...groups.reverse()]) {
-      await model.dropItem(entry);
-      await model.removeEntry(entry);
-    }
+    await model.changeEach(
+      [...connections.reverse(), ...groups.reverse()],
+      async (entry, changes) => {
+        await model.dropItem(entry);
+        await model.removeEntry(entry, changes);
+      },
+    );
     void ui.showInformationMessage(`The connection group "${group.caption}" has been deleted.`);
     return true;
   } catch (error) {

@@ -9,26 +9,30 @@ import type { ConnectionEntryImpl } from "../tree/connection-entry";
 export const ConnectionProcessor = {
   /**
    * Stores a new connection in the folder that its record names, and adds it to the tree. False when it
-   * could not be stored; the user has been told then.
+   * could not be stored; the user has been told then. Given `changes`, it adds to them instead of announcing.
    */
-  async addConnection(entry: ConnectionEntryImpl, model: ConnectionDataModel): Promise<boolean> {
+  async addConnection(
+    entry: ConnectionEntryImpl,
+    model: ConnectionDataModel,
+    changes?: Array<DataModelChange<CdmEntry>>,
+  ): Promise<boolean> {
     const { details } = entry;
-    const newFolders: Array<DataModelChange<CdmEntry>> = [];
+    const made = changes ?? [];
     try {
-      const { folderPath } = await model
-        .groupFromPath(details.folderPath, newFolders)
-        .finally(() => model.notifySubscribers(newFolders));
+      const { folderPath } = await model.groupFromPath(details.folderPath, made);
       [details.id] = await ShellInterface.dbConnections.addDbConnection(
         webSession.currentProfileId,
         details,
         folderPath.id,
       );
-      await model.addConnectionEntry(entry);
+      await model.putConnection(entry, made);
       requisitions.executeRemote("connectionAdded", details);
       return true;
     } catch (error) {
       void requisitions.execute("showError", `Cannot add DB connection: ${errorText(error)}`);
       return false;
+    } finally {
+      if (!changes) model.notifySubscribers(made);
     }
   },
 

@@ -1,6 +1,7 @@
 import { CdmEntityType, createTreeEntryState } from "../../../app";
 import { uuid } from "../../../base";
 import type { ConnectionFolder } from "../../../messaging";
+import type { DataModel, DataModelChange } from "../../documents";
 import { type CdmEntry, removeFrom } from "./cdm-entry";
 import type { ConnectionEntryImpl } from "./connection-entry";
 
@@ -8,14 +9,14 @@ import type { ConnectionEntryImpl } from "./connection-entry";
 export const rootFolderId = 1;
 
 /** The model of the user's connections, as its folders know it. */
-export interface Catalogue {
+export interface Catalogue extends Pick<DataModel<CdmEntry>, "changeEach"> {
   readonly rootGroup: ConnectionGroupEntry;
   updateConnectionGroup(group: ConnectionGroupEntry): Promise<boolean>;
   flattenGroupList(
     group: ConnectionGroupEntry,
   ): Promise<{ groups: ConnectionGroupEntry[]; connections: ConnectionEntryImpl[] }>;
   dropItem(entry: CdmEntry): Promise<void>;
-  removeEntry(entry: CdmEntry): Promise<void>;
+  removeEntry(entry: CdmEntry, changes?: Array<DataModelChange<CdmEntry>>): Promise<void>;
 }
 
 /** A folder of connections. */

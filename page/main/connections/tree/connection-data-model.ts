@@ -131,12 +131,12 @@ export class ConnectionDataModel extends DataModel<CdmEntry> {
     };
   }
 
-  /** Makes the folders that are missing, and adds them to `changes` instead of announcing them. */
+  /** Makes the folders that are missing. What is new goes to `changes` instead of being announced. */
   async groupFromPath(path: string, changes?: Changes): Promise<ConnectionGroupEntry> {
     let group = this.rootGroup;
     for (const caption of folderCaptions(path)) {
       group =
-        (await this.findChildGroup(group, caption)) ??
+        (await this.findChildGroup(group, caption, changes)) ??
         (await this.addGroup(group, caption, changes));
     }
     return group;
@@ -180,6 +180,12 @@ export class ConnectionDataModel extends DataModel<CdmEntry> {
   /** Puts a connection into the folder that its record names. */
   async addConnectionEntry(entry: ConnectionEntryImpl): Promise<void> {
     const changes: Changes = [];
+    await this.putConnection(entry, changes);
+    this.notifySubscribers(changes);
+  }
+
+  /** The same, added to `changes` instead of announced. */
+  async putConnection(entry: ConnectionEntryImpl, changes: Changes): Promise<void> {
     const group = await this.groupFromPath(entry.details.folderPath, changes);
     const isListed = group.entries.some(
       (other) => isConnection(other) && other.details.id === entry.details.id,
@@ -189,7 +195,6 @@ export class ConnectionDataModel extends DataModel<CdmEntry> {
       entry.parent = group;
       changes.push({ action: "add", entry });
     }
-    this.notifySubscribers(changes);
   }
 
   async updateConnectionDetails(
@@ -204,13 +209,16 @@ export class ConnectionDataModel extends DataModel<CdmEntry> {
     return entry;
   }
 
-  async removeEntry(entry: CdmEntry): Promise<void> {
+  /** Given `changes`, it adds to them instead of announcing. */
+  async removeEntry(entry: CdmEntry, changes?: Changes): Promise<void> {
     if (isConnection(entry)) await entry.close();
     const { parent = this.rootGroup as CdmEntry } = entry;
     if (!parent.removeChild) {
       throw new Error(`Invalid entry ${entry.caption} given for removal.`);
     }
-    this.notifySubscribers(parent.removeChild(entry) ? [{ action: "remove", entry }] : []);
+    const removed: Changes = parent.removeChild(entry) ? [{ action: "remove", entry }] : [];
+    if (changes) changes.push(...removed);
+    else this.notifySubscribers(removed);
   }
 
   /** Deletes what the entry stands for. The entry stays until `removeEntry` or a reload. */
@@ -263,8 +271,8 @@ export class ConnectionDataModel extends DataModel<CdmEntry> {
   }
 
   /** Loads the content of a folder. Connections and folders that are still there stay the same. */
-  async updateConnectionGroup(group = this.rootGroup): Promise<boolean> {
-    const loading = this.loadGroup(group);
+  async updateConnectionGroup(group = this.rootGroup, changes?: Changes): Promise<boolean> {
+    const loading = this.loadGroup(group, changes);
     this.loading.set(group, loading);
     try {
       return await loading;
@@ -273,13 +281,16 @@ export class ConnectionDataModel extends DataModel<CdmEntry> {
     }
   }
 
-  private async loadGroup(group: ConnectionGroupEntry): Promise<boolean> {
+  private async loadGroup(group: ConnectionGroupEntry, changes?: Changes): Promise<boolean> {
     group.state.initialized = true;
     try {
       const { id } = group.folderPath;
       const folderId = id === -1 ? undefined : id;
       const profileId = webSession.currentProfileId;
-      this.mergeGroup(group, await ShellInterface.dbConnections.listAll(profileId, folderId));
+      const items = await ShellInterface.dbConnections.listAll(profileId, folderId);
+      const merged = this.mergeGroup(group, items);
+      if (changes) changes.push(...merged);
+      else this.notifySubscribers(merged);
       return true;
     } catch (error) {
       void ui.showErrorMessage(
@@ -289,7 +300,7 @@ export class ConnectionDataModel extends DataModel<CdmEntry> {
     }
   }
 
-  private mergeGroup(group: ConnectionGroupEntry, items: ConnectionListEntry[]): void {
+  private mergeGroup(group: ConnectionGroupEntry, items: ConnectionListEntry[]): Changes {
     if (group === this.rootGroup) this.isLoaded = true;
     const former = new Map(group.entries.map((entry) => [keyOf(entry), entry]));
     const added: Changes = [];
@@ -315,7 +326,7 @@ export class ConnectionDataModel extends DataModel<CdmEntry> {
       return entry;
     });
     const removed = Array.from(former.values(), (entry) => ({ action: "remove" as const, entry }));
-    this.notifySubscribers([...removed, ...updated, ...added]);
+    return [...removed, ...updated, ...added];
   }
 
   private createEntry(item: ConnectionListEntry, group: ConnectionGroupEntry): CatalogueEntry {
@@ -335,9 +346,10 @@ export class ConnectionDataModel extends DataModel<CdmEntry> {
   private async findChildGroup(
     group: ConnectionGroupEntry,
     caption: string,
+    changes?: Changes,
   ): Promise<ConnectionGroupEntry | undefined> {
     const find = () => group.entries.filter(isGroup).find((child) => child.caption === caption);
-    if (!find()) await this.updateConnectionGroup(group);
+    if (!find()) await this.updateConnectionGroup(group, changes);
     return find();
   }
 
