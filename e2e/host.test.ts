@@ -15,10 +15,11 @@ import {
 const page = `
   const waiting = new Map();
   window.closes = 0;
+  window.commands = [{ id: "file.open", enabled: true }];
   const command = (command, data) => hostBridge.postMessage({ source: "app", command, data });
   hostBridge.setMessageHandler((message) => {
     if (message.command === "getDesktopCommandState") {
-      command("desktopCommandStateChanged", { commands: [{ id: "file.open", enabled: true }] });
+      command("desktopCommandStateChanged", { commands: window.commands });
     }
     if (message.command === "desktopWindowCloseRequested") ++window.closes;
     if (message.command === "executeDesktopCommand") document.title = message.data.id;
@@ -92,13 +93,13 @@ it("runs by its key what can be run by now, although a busy host has not drawn t
   const shown = await application.page();
   await shown.getByText("Edit", { exact: true }).waitFor();
   application.process.kill("SIGSTOP");
-  await shown.evaluate(() =>
-    window.hostBridge!.postMessage({
-      source: "app",
-      command: "desktopCommandStateChanged",
-      data: { commands: [{ id: "view.find", enabled: true }] },
-    }),
-  );
+  await shown.evaluate(() => {
+    const commands = [{ id: "view.find", enabled: true }];
+    // The host may still have asked.
+    Object.assign(window, { commands });
+    const command = "desktopCommandStateChanged";
+    window.hostBridge!.postMessage({ source: "app", command, data: { commands } });
+  });
   await shown.keyboard.press("Control+F").finally(() => application.process.kill("SIGCONT"));
   await expect.poll(() => shown.title()).toBe("view.find");
 });
