@@ -86,11 +86,14 @@ it("leads through folders, and deletes one with all it holds only after asking",
   await press("{Control>}a{/Control}a/b{Enter}");
   await expect.element(page.getByText('cannot contain "/"')).toBeVisible();
   await press("{Control>}a{/Control}Work{Enter}");
+  const empty = page.getByText("This folder is empty.");
   await tile("Work").click();
+  // Until it has been read, the folder around it is shown.
+  await expect.element(empty).toBeVisible();
   await button("New Folder").click();
   await press("{Control>}a{/Control}EU{Enter}");
   await tile("EU").click();
-  await expect.element(page.getByText("This folder is empty.")).toBeVisible();
+  await expect.element(empty).toBeVisible();
   await button("Work").click();
   await expect.element(tile("EU")).toBeVisible();
   await expect.element(tile("Sample Shop")).not.toBeInTheDocument();
