@@ -1,7 +1,7 @@
 import { Component, createRef, type ReactNode } from "react";
 import { runTask } from "../../app/tasks/tasks";
 import { errorText, ui } from "../../base";
-import { DialogOpening, Portal, ValueEditDialog } from "../../controls";
+import { behindQuestions, DialogOpening, ValueEditDialog } from "../../controls";
 import type { ShellInterfaceSqlEditor } from "../../messaging";
 import { type Account, accountIdentifier } from "./account";
 import type { AccountActions } from "./account-commands";
@@ -26,9 +26,6 @@ interface AccountDialogsProperties {
   reload(failure?: string): Promise<void>;
   onLocked(account: Account, isLocked: boolean): void;
 }
-
-/** What was asked while a dialog was loading is answered first: the page may close with that. */
-const behindQuestions = () => (Portal.portalStack.empty ? "now" : "later");
 
 /** Everything that can be done with accounts, with the dialogs for it. */
 export class AccountDialogs extends Component<AccountDialogsProperties> implements AccountActions {

@@ -18,6 +18,9 @@ export interface DialogProperties extends ComponentProperties {
 /** Whether a dialog that has been asked for may open now, later or never. */
 export const DialogOpening = createContext<() => "now" | "later" | "never">(() => "now");
 
+/** For dialogs that load: what was asked meanwhile is answered first, since the page may close with that. */
+export const behindQuestions = () => (Portal.portalStack.empty ? "now" : "later");
+
 /** A modal dialog that can be moved by its title bar. */
 export class Dialog extends ComponentBase<DialogProperties> {
   static override contextType = DialogOpening;

@@ -18,11 +18,13 @@ import {
   ui,
 } from "../../../base";
 import {
+  behindQuestions,
   ComponentBase,
   type ComponentProperties,
   ConfirmDialog,
   Container,
   ContentAlignment,
+  DialogOpening,
   type DialogValidation,
   type DialogValues,
   Label,
@@ -216,16 +218,18 @@ export class ConnectionEditor extends ComponentBase<
     );
     return (
       <>
-        <ValueEditDialog
-          ref={this.dialogRef}
-          id="connectionEditor"
-          advancedActionCaption="Test Connection"
-          advancedAction={this.runTest}
-          customFooter={progressMessage ? renderProgress(progressMessage) : result}
-          onValidate={this.validate}
-          onClose={this.handleClose}
-          onSelectTab={this.handleTabSelect}
-        />
+        <DialogOpening value={behindQuestions}>
+          <ValueEditDialog
+            ref={this.dialogRef}
+            id="connectionEditor"
+            advancedActionCaption="Test Connection"
+            advancedAction={this.runTest}
+            customFooter={progressMessage ? renderProgress(progressMessage) : result}
+            onValidate={this.validate}
+            onClose={this.handleClose}
+            onSelectTab={this.handleTabSelect}
+          />
+        </DialogOpening>
         <ValueEditDialog
           ref={this.tagDialogRef}
           id="connectionBadgeEditor"
