@@ -28,7 +28,8 @@ export function keepOffButtons(host: HTMLElement): End {
   const sizes = new ResizeObserver(() => requestAnimationFrame(place));
   const dialogs = new MutationObserver((changes) => {
     for (const node of changes.flatMap(({ addedNodes }) => [...addedNodes])) {
-      if (node.parentNode === document.body) dialogs.observe(node, { childList: true });
+      const isPortal = node instanceof Element && node.classList.contains("portal");
+      if (isPortal) dialogs.observe(node, { childList: true });
     }
     place();
   });
