@@ -8,7 +8,7 @@ let url: string;
 
 interface Card {
   id?: number;
-  place: number;
+  place?: number;
   notes?: { id: number; text: string | null }[];
 }
 interface Board {
@@ -67,7 +67,7 @@ const change = async (path: string, edit: (board: Board) => void): Promise<strin
   const board = (await (await fetch(`${url}/shop/${path}/1`)).json()) as Board;
   edit(board);
   for (const { cards } of board.lanes) {
-    for (const [index, card] of cards.entries()) card.place = index;
+    for (const [index, card] of cards.entries()) if ("place" in card) card.place = index;
   }
   const body = JSON.stringify(board);
   const answer = await fetch(`${url}/shop/${path}/1`, { method: "PUT", body });
@@ -85,6 +85,13 @@ it.each<[string, string, (board: Board) => void]>([
     "done:A1x  todo:C B2y",
     ({ lanes: [todo, done] }) => {
       [todo.cards[0], done.cards[0]] = [done.cards[0], todo.cards[0]];
+    },
+  ],
+  [
+    "rows that keep the place of which the document says nothing",
+    "done:A1x  todo:C B2y",
+    ({ lanes: [todo, done] }) => {
+      [todo.cards[0], done.cards[0]] = [{ id: 3 }, { id: 1 }];
     },
   ],
   [
@@ -112,6 +119,37 @@ it.each<[string, string, (board: Board) => void]>([
   ],
 ])("moves %s", async (_, expected, edit) => {
   expect(await change("boards", edit)).toBe(expected);
+});
+
+it("makes a new row of one that is numbered in its list, with all below it", async () => {
+  for (const sql of [
+    "CREATE TABLE shop.books (id INT PRIMARY KEY, shelf INT)",
+    "CREATE TABLE shop.pages (book INT, n INT, PRIMARY KEY (book, n), FOREIGN KEY (book) REFERENCES shop.books (id))",
+    `CREATE TABLE shop.words (book INT, n INT, word INT, PRIMARY KEY (book, n, word),
+      FOREIGN KEY (book, n) REFERENCES shop.pages (book, n))`,
+    "CREATE TABLE shop.shelves (id INT PRIMARY KEY)",
+    "ALTER TABLE shop.books ADD FOREIGN KEY (shelf) REFERENCES shop.shelves (id)",
+    `CREATE REST VIEW /shelves ON SERVICE /api SCHEMA /shop AS shop.shelves @UPDATE { id: id,
+      books: shop.books @UPDATE { id: id, pages: shop.pages @INSERT @UPDATE @DELETE { book: book, n: n,
+        words: shop.words @INSERT @UPDATE @DELETE { word: word } } } } AUTHENTICATION NOT REQUIRED`,
+    "INSERT INTO shop.shelves VALUES (1)",
+    "INSERT INTO shop.books VALUES (1, 1), (2, 1)",
+    "INSERT INTO shop.pages VALUES (1, 1), (1, 2)",
+    "INSERT INTO shop.words VALUES (1, 1, 7), (1, 2, 8)",
+  ]) {
+    await root.execute(sql);
+  }
+  const page = { book: 1, n: 2, words: [{ word: 8 }] };
+  const books = [
+    { id: 1, pages: [{ book: 1, n: 1 }] },
+    { id: 2, pages: [page] },
+  ];
+  const body = JSON.stringify({ books });
+  expect((await fetch(`${url}/shop/shelves/1`, { method: "PUT", body })).status).toBe(200);
+  expect(await root.rows("SELECT * FROM shop.words ORDER BY word")).toEqual([
+    [1, 1, 7],
+    [2, 2, 8],
+  ]);
 });
 
 it("moves no row where another one stays, where lists are of other kinds or must not change", async () => {

@@ -47,6 +47,7 @@ export class MovedRows {
       // One list loses it, and another one gets it.
       if (!table.allows.delete) throw refused(table, "deleted");
       if (!table.allows.insert) throw refused(table, "inserted");
+      if (!table.allows.update) throw refused(table, "updated");
       moved.add(found);
       Object.assign(one, { key, heldKey: key, known: found.fields, isMoved: true });
     }
