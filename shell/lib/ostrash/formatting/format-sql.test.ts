@@ -102,6 +102,8 @@ it.each([
   "CREATE PROCEDURE p(IN status TEXT, type DATE) BEGIN DECLARE name, role JSON DEFAULT status; GET DIAGNOSTICS CONDITION 1 name = MESSAGE_TEXT; END",
   "SELECT a - INTERVAL -1 DAY, INTERVAL a * 2 MONTH + month, cast(a AS DATE) AS date FROM t",
   "LOAD DATA LOCAL INFILE 'x' INTO TABLE status SET type = status, name = 1",
+  "CREATE TABLE user ( role TEXT, language JSON, KEY language (role) ); DROP INDEX role ON user",
+  "CREATE USER user IDENTIFIED BY 'x'; ALTER USER role PASSWORD EXPIRE",
 ])("tells names from the words of the language in %s", (sql) => {
   expect(format(sql.toLowerCase()).replace(/\s+/g, " ")).toBe(sql);
 });

@@ -112,7 +112,7 @@ const isInPhrase = findPhrases(`
   ENABLE|DISABLE|REPLICA|SLAVE|PRESERVE COMMENT '
   END CASE|IF|LOOP|REPEAT|WHILE
   ENDS|STARTS CURRENT_TIMESTAMP|'
-  ENDS|STARTS NOW (
+  ENDS|STARTS * (
   EVENT * DISABLE|ENABLE
   EXCEPT|INTERSECT ALL|DISTINCT|SELECT|TABLE|VALUES
   FETCH NEXT FROM
@@ -210,10 +210,11 @@ const places: Record<string, (before: string, after: string) => boolean> = {
 /** What stands before the names in CREATE USER and ALTER USER, which else hold words of the language alone. */
 const beforeAccounts = words("USER EXISTS , @ ROLE");
 
-function isOfAccount(tokens: Token[], index: number): boolean {
+function isOfAccount(tokens: Token[], index: number, keywords: ReadonlySet<Token>): boolean {
   const [beforeThat, before, , after] = [-2, -1, 0, 1].map((step) => tokens[index + step]);
   const isPlugin = before?.word === "WITH" && beforeThat?.word === "IDENTIFIED";
-  return !isPlugin && !beforeAccounts.has(before?.word) && after?.word !== "@";
+  const isBehindName = before?.kind === "word" && !keywords.has(before);
+  return !isPlugin && (isBehindName || !beforeAccounts.has(before?.word)) && after?.word !== "@";
 }
 
 /** Whether a word behind GRANT or REVOKE stands before the ON: roles, which are names, have none. */
@@ -309,7 +310,7 @@ export function findKeywords(tokens: Token[]): Set<Token> {
       (units.has(word) && depth === intervalDepth && !["open", "operator"].includes(before.kind)) ||
       (before?.word === "RETURNS" && keywords.has(before)) ||
       isInPhrase(tokens, index) ||
-      (/^(CREATE|ALTER) USER$/.test(statement) && isOfAccount(tokens, index)) ||
+      (/^(CREATE|ALTER) USER$/.test(statement) && isOfAccount(tokens, index, keywords)) ||
       (/^(GRANT|REVOKE) (?!REST)/.test(statement) && depth === 0 && isPrivilege(tokens, index)) ||
       places[word]?.(before?.word ?? "", after?.word ?? "") ||
       (windowDepth > 0 && windowWords.has(word) && after?.kind !== "dot") ||
