@@ -605,6 +605,19 @@ it("edits the line of a dump without handing all of it to the browser", async ()
   await end();
 });
 
+it("takes what is dictated as one piece, as it is, and undoes it as one", async () => {
+  const state = createEditorState("", "ostra", { tabId: "test" });
+  const { end } = await showEditor(state);
+  await userEvent.keyboard("-- ");
+  const text = "SELECT (a,\n    b),\n    'it''s (c'\n    FROM t";
+  await cdp().send("Input.insertText", { text });
+  await userEvent.keyboard(";");
+  expect(state.model.getValue()).toBe(`-- ${text};`);
+  await userEvent.keyboard("{Control>}zz{/Control}");
+  expect(state.model.getValue()).toBe("-- ");
+  await end();
+});
+
 it("shows some more of a long line, and wraps none of a dump", async () => {
   const text = `${"(1, 'a'),".repeat(60_000)}\n`.repeat(2);
   const state = createEditorState(text, "ostra", { tabId: "test" });
