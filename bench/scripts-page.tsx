@@ -1,8 +1,9 @@
 import { createRoot } from "react-dom/client";
 import { DBType } from "../page/base";
+import { packedText } from "../page/main/documents/opening/packed-text";
 import { ResultArea } from "../page/main/editor/results/result-area";
 import { NotebookDocument } from "../page/main/workspaces/notebooks/notebook-document";
-import { notebookText, packedText } from "../page/main/workspaces/notebooks/saving";
+import { notebookText } from "../page/main/workspaces/notebooks/saving";
 import { ScriptDocument } from "../page/main/workspaces/script-document";
 import { documentPlace } from "../page/main/workspaces/testing/document-place";
 import { openConnection } from "../page/main/workspaces/testing/open-connection";

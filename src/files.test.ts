@@ -93,6 +93,9 @@ it("asks once where a script goes, then saves it there until told otherwise", as
   await ask("editorSaveScript", { ...script, saveAs: true });
   expect(host.shell.dialogs.map(({ start }) => start)).toEqual(["Query", path("one.sql")]);
   expect(recentFiles()).toEqual([path("two.sql"), path("one.sql")]);
+  const packed = { content: gzipSync("select '🙂'").toString("base64"), encoding: "gzip" };
+  await ask("editorSaveScript", { ...script, ...packed });
+  expect(readFileSync(path("two.sql"), "utf8")).toBe("select '🙂'");
 });
 
 /** What a page does to one of its scripts. The key is pressed, and the page goes on at once. */

@@ -65,7 +65,7 @@ export class Files {
 
   async saveScript(window: ShellWindow, data: unknown) {
     const request: PageRequest = Object(data);
-    const { content } = request;
+    const { content, encoding } = request;
     if (!isFilled(request.id)) throw new Error("editorSaveScript requires a script id.");
     if (typeof content !== "string") throw new Error("editorSaveScript requires string content.");
     const dialog = {
@@ -77,7 +77,7 @@ export class Files {
       window,
       request,
       dialog,
-      async () => content,
+      async () => plain(content, encoding),
       (file) => {
         const answer = { ...request, caption: basename(file.fileName), ...file };
         this.options.sendHostMessage(window, "editorRenameScript", answer);
@@ -91,7 +91,7 @@ export class Files {
     const read = async () => {
       if (typeof content !== "string")
         throw new Error("editorSaveNotebook requires string content.");
-      return encoding === "gzip" ? unpack(Buffer.from(content, "base64")) : content;
+      return plain(content, encoding);
     };
     const dialog = {
       title: "Save Ostra Notebook",
@@ -208,6 +208,11 @@ async function toPage({
   const bytes = Buffer.from(isPacked ? await pack(content, { level: 1 }) : content);
   const fingerprint = fingerprintOf(content);
   return { path, content: bytes.toString("base64"), fingerprint, ...(isPacked && { isPacked }) };
+}
+
+/** A text as the page means it. */
+async function plain(content: string, encoding: unknown): Promise<string | Uint8Array> {
+  return encoding === "gzip" ? unpack(Buffer.from(content, "base64")) : content;
 }
 
 /** A new database is empty until something is written to it. */

@@ -1,14 +1,18 @@
+import { Turns } from "../../../../protocol/turns";
 import { EntityType } from "../../../app";
-import { saveTextAsFile } from "../../../base";
+import { appParameters, saveTextAsFile } from "../../../base";
 import { requisitions } from "../../../messaging";
 import { tabCaption } from "../captions";
 import type { DocumentTab } from "../open-document";
 import type { ConnectionDocumentEntry } from "../open-document-entry";
+import { packedText } from "./packed-text";
 import { writeText } from "./text-format";
 
 interface ScriptText {
   id: string;
   content: string;
+  /** Of a long text. */
+  encoding?: "gzip";
   /** The name that the dialog proposes. */
   caption: string;
   fileName?: string;
@@ -59,9 +63,17 @@ export async function saveDocument(tab: DocumentTab, saveAs: boolean): Promise<v
   const { language } = entry as ConnectionDocumentEntry;
   const { id } = entry;
   const caption = tabCaption(tab);
-  const text = { id, content, caption, fileName, fingerprint, language, saveAs, version };
-  if (requisitions.executeRemote("editorSaveScript", text)) return;
+  if (appParameters.embedded) {
+    const script = { id, caption, fileName, fingerprint, language, saveAs, version };
+    await sending.take(async () => {
+      requisitions.executeRemote("editorSaveScript", { ...script, ...(await packedText(content)) });
+    });
+    return;
+  }
   await saveTextAsFile(content, caption);
   file.savedVersion = version;
   tab.changed();
 }
+
+/** A short text must not overtake a longer one of the same file, which takes a while to pack. */
+const sending = new Turns();

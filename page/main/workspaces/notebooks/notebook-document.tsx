@@ -4,6 +4,7 @@ import { appParameters, saveTextAsFile, ui } from "../../../base";
 import { type HubHandlers, requisitions } from "../../../messaging";
 import { tabCaption } from "../../documents/captions";
 import type { DocumentPlace, RunOptions, ToolbarItems } from "../../documents/open-document";
+import { packedText } from "../../documents/opening/packed-text";
 import type { ExecutionContext } from "../../editor/blocks/execution-context";
 import { createEditorState, mixedLanguage } from "../../editor/editor-model";
 import { Chat } from "../chat/chat";
@@ -13,7 +14,7 @@ import { type CodeInHand, CommandHistory, type RecalledCode } from "../running/c
 import { showNotebook } from "./loading";
 import { Notebook } from "./notebook";
 import { readNotebook } from "./notebook-file";
-import { notebookText, packedText } from "./saving";
+import { notebookText } from "./saving";
 
 /**
  * The copy of unsaved work is written anew while the user types. Two packets of each result hold the pages

@@ -1,4 +1,3 @@
-import { bufferToBase64 } from "../../../base";
 import type { ExecutionContext } from "../../editor/blocks/execution-context";
 import { SQLExecutionContext } from "../../editor/blocks/sql-execution-context";
 import type { EditorState } from "../../editor/editor-model";
@@ -85,15 +84,4 @@ async function packetsOf(set: ResultSet, most?: number): Promise<StoredPacket[]>
     ...{ hasMoreRows, currentPage, index, subIndex, sql, options, schema, repeatable },
     ...{ updatable, fullTableName, readOnlyTitles, viewType, image, caption },
   }));
-}
-
-/** The page stands still while a message is copied for the host. */
-const longestPlainText = 1_000_000;
-
-/** A text as it travels to the host. */
-export async function packedText(content: string): Promise<{ content: string; encoding?: "gzip" }> {
-  if (content.length <= longestPlainText) return { content };
-  const packed = new Blob([content]).stream().pipeThrough(new CompressionStream("gzip"));
-  const bytes = await new Response(packed).arrayBuffer();
-  return { content: bufferToBase64(bytes), encoding: "gzip" };
 }
