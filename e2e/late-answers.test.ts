@@ -117,6 +117,30 @@ it("leaves the user where he has gone while a connection opens", async ({ folder
   });
   await told('"Live" is open now.');
   expect(await page.locator("#workspaceSelector").innerText()).toBe("Sample Shop");
+
+  await showPage(page, "Home");
+  await application.beforeAnswers(async () => {
+    await menuOf(page, "Live", "Connect with New SQL Script");
+    await page.locator("#workspaceSelector").click();
+  });
+  await told('"Live (2)" is open now.');
+  await page.getByRole("option", { name: "Sample Shop" }).click();
+  await page.getByRole("tab", { name: "Untitled.sql" }).waitFor();
+});
+
+it("types into a new script what follows the choice in the menu bar, whatever was written before", async ({
+  start,
+}) => {
+  const page = await start().page();
+  await openShop(page);
+  await page.getByPlaceholder("Search DB objects").click();
+  await page.keyboard.type("cust");
+  await page.getByText("File", { exact: true }).click();
+  await page.getByText("New SQL Script", { exact: true }).click();
+  await page.getByRole("tab", { name: "Untitled-1.sql" }).waitFor();
+  await untilTyping(page);
+  await page.keyboard.type("-- mine");
+  await page.locator(".view-lines").getByText("-- mine").waitFor();
 });
 
 it("leaves the user in his text when a recent file comes late", async ({ folder, start }) => {

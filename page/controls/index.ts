@@ -25,7 +25,7 @@ export * from "./dialogs/dialog-hub";
 export * from "./dialogs/dialog-values";
 export * from "./dialogs/param-dialog";
 export * from "./dialogs/password-dialog";
-export { isFocusFree } from "./dialogs/typing";
+export { inHand } from "./dialogs/typing";
 export * from "./dialogs/value-edit-custom";
 export * from "./dialogs/value-edit-dialog";
 export type { CustomEditorProperties } from "./dialogs/value-editors";

@@ -2,7 +2,7 @@ import { type ContextType, createContext, createRef, type ReactNode } from "reac
 import { ComponentBase, type ComponentProperties } from "../component-base";
 import { Portal, type PortalOptions } from "../popups/portal";
 import { type DialogActions, DialogContent } from "./dialog-content";
-import { isTyping } from "./typing";
+import { isChoosing, isTyping } from "./typing";
 
 export interface DialogProperties extends ComponentProperties {
   caption?: ReactNode;
@@ -32,7 +32,7 @@ export class Dialog extends ComponentBase<DialogProperties> {
   /** What the owner asked for; a disabled dialog ignores Escape all the same. */
   private closeOnEscape = true;
 
-  /** Runs while somebody still types, or is on another page, and opens the dialog then. */
+  /** Runs while somebody still types or chooses, or is on another page, and opens the dialog then. */
   private waiting?: ReturnType<typeof setInterval>;
 
   constructor(props: DialogProperties) {
@@ -56,7 +56,7 @@ export class Dialog extends ComponentBase<DialogProperties> {
     const open = () => {
       const time = this.context();
       if (time === "never") this.handleClose(true);
-      if (time !== "now" || isTyping()) return;
+      if (time !== "now" || isTyping() || isChoosing()) return;
       this.stopWaiting();
       this.portalRef.current?.open({
         backgroundOpacity: 0.5,

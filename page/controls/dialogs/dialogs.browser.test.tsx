@@ -5,6 +5,8 @@ import { render } from "vitest-browser-react";
 import { DialogResponseClosure } from "../../base";
 import { requisitions } from "../../messaging";
 import { Button } from "../button";
+import { Dropdown } from "../dropdown";
+import { DropdownItem } from "../dropdown-item";
 import { Input } from "../input";
 import { Portal } from "../popups/portal";
 import { ConfirmDialog } from "./confirm-dialog";
@@ -91,6 +93,24 @@ test("a dialog that comes late takes no letter of what is being typed, and waits
   await userEvent.keyboard("cret{Enter}");
   await expect.poll(isShown).toBe(true);
   expect(texts).toEqual({ name: "ann", password: "secret" });
+  ref.current?.close(false);
+});
+
+test("a dialog that comes late waits until a list is closed", async () => {
+  const ref = createRef<Dialog>();
+  const screen = await render(
+    <>
+      <Dropdown aria-label="Workspace">
+        <DropdownItem id="home" caption="Home" />
+      </Dropdown>
+      <Dialog ref={ref} content={<Input autoFocus />} />
+    </>,
+  );
+  await screen.getByRole("combobox").click();
+  await expect.element(screen.getByRole("option")).toBeVisible();
+  ref.current?.open();
+  await screen.getByRole("option").click();
+  await expect.element(screen.getByRole("dialog")).toBeVisible();
   ref.current?.close(false);
 });
 

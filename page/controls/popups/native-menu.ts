@@ -21,6 +21,9 @@ const nativeMenuRegistrations = new Map<
 >();
 let nativeMenuHandlerRegistered = false;
 
+/** The menu that the host shows now. With the choice of an entry it has gone. */
+export let openNativeMenu: string | undefined;
+
 /** A menu as the host shows it. */
 export class NativeMenu {
   private requestId?: string;
@@ -35,6 +38,7 @@ export class NativeMenu {
     if (items.length === 0) return;
 
     this.requestId = id;
+    openNativeMenu = id;
     nativeMenuRegistrations.set(id, {
       entries,
       onSelect: showing.onSelect,
@@ -75,6 +79,7 @@ export function ensureNativeMenuHandlerRegistered(): void {
 }
 
 export function handleNativeMenuEvent(event: NativeMenuEvent): void {
+  if (openNativeMenu === event.requestId) openNativeMenu = undefined;
   const registration = nativeMenuRegistrations.get(event.requestId);
   if (event.type === "select") {
     const item = registration?.entries.get(event.itemId);

@@ -6,6 +6,8 @@ interface View {
   readonly tab?: DocumentTab;
   readonly workspace: Workspace;
   latestWish?: Wish;
+  /** A list, a dialog or a text that the user is at. */
+  inHand?(): unknown;
 }
 
 /**
@@ -16,15 +18,18 @@ export class Wish {
   /** Where he was. */
   readonly workspace: Workspace;
   private place!: readonly unknown[];
+  private inHand: unknown;
 
   constructor(private readonly view: View) {
     this.workspace = view.workspace;
     this.renew();
   }
 
-  /** He has neither gone elsewhere since, nor typed on, nor asked for anything else. */
+  /** He has neither gone elsewhere since, nor typed on, nor begun or asked for anything else. */
   get isAwaited(): boolean {
     const { now, place, view } = this;
+    const inHand = view.inHand?.();
+    if (inHand && inHand !== this.inHand) return false;
     return view.latestWish === this && now.every((each, index) => each === place[index]);
   }
 
@@ -37,6 +42,7 @@ export class Wish {
   /** A part of it has come into view. */
   follow(): void {
     this.place = this.now;
+    this.inHand = this.view.inHand?.();
   }
 
   private get now(): readonly unknown[] {

@@ -19,6 +19,8 @@ let heard: string[];
 let openDocument: () => Promise<void>;
 /** What the next connection does when it opens. */
 let initialize: () => Promise<boolean>;
+/** A list, dialog or text that the user is at. */
+let inHand: object | undefined;
 let workplace: Workplace;
 let model: OpenDocumentDataModel;
 
@@ -62,6 +64,7 @@ beforeEach(() => {
   heard = [];
   openDocument = async () => {};
   initialize = async () => true;
+  inHand = undefined;
   confirm.mockReset().mockResolvedValue("Cancel");
   showErrorMessage.mockReset();
   showInformationMessage.mockReset();
@@ -79,6 +82,8 @@ beforeEach(() => {
     model,
     { createConnectionEntry },
     note("drawn"),
+    undefined,
+    () => inHand,
   );
 });
 afterEach(() => setUi(formerUi));
@@ -216,6 +221,7 @@ it.each([
   ["goes to another tab", (shop: ConnectionPage) => workplace.showPage(shop, shop.tabs[1])],
   ["goes to another connection", () => workplace.opening.open(details(2, "Live"))],
   ["asks for something else", () => new Wish(workplace)],
+  ["opens a dialog", () => (inHand = {})],
 ])("brings a file that comes late to its page, and into view if the user %s", async (...row) => {
   const [, goOn, isShown = false] = row;
   const shop = await openPage({}, {});

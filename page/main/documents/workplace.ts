@@ -68,6 +68,8 @@ export class Workplace implements OpenTabs {
     /** Resolves when the screen shows what is here. */
     readonly redraw: () => Promise<void>,
     readonly unsaved?: UnsavedTexts,
+    /** What the user is at, beside the documents. */
+    readonly inHand?: () => unknown,
   ) {
     this.documents = new DocumentOpening(kinds, model, redraw, unsaved);
     this.progress = new Progress(redraw);

@@ -3,7 +3,7 @@ import { createRef, type ReactNode } from "react";
 import { createPortal } from "react-dom";
 import { Settings } from "../../app";
 import { EditorMode, Lifetime } from "../../base";
-import { ComponentBase, type ComponentProperties, isFocusFree } from "../../controls";
+import { ComponentBase, type ComponentProperties, inHand } from "../../controls";
 import { type HubHandlers, requisitions } from "../../messaging";
 import type { ResultHandlers } from "../results/result-tab-view";
 import { BlockKeys } from "./block-keys";
@@ -170,7 +170,7 @@ export class CodeEditor extends ComponentBase<CodeEditorProperties> {
     for (const { code, path } of extraLibs) this.addOrUpdateExtraLib(code, path);
     this.show();
     this.placeResults();
-    if (autoFocus && isFocusFree()) this.focus();
+    if (autoFocus && !inHand()) this.focus();
   }
 
   override componentDidUpdate({ savedState }: CodeEditorProperties): void {
@@ -178,7 +178,7 @@ export class CodeEditor extends ComponentBase<CodeEditorProperties> {
     if (savedState === this.props.savedState) return;
     this.letGo(savedState);
     this.show();
-    if (this.props.autoFocus && isFocusFree()) this.focus();
+    if (this.props.autoFocus && !inHand()) this.focus();
   }
 
   override componentWillUnmount(): void {
@@ -476,8 +476,8 @@ export class CodeEditor extends ComponentBase<CodeEditorProperties> {
   /** The hover over an error leads here. */
   private readonly explainError = async (): Promise<void> => {
     if (!this.currentBlock) return;
-    await this.props.onExplainError?.(this.currentBlock);
     this.focus();
+    await this.props.onExplainError?.(this.currentBlock);
   };
 
   private readonly followSettings = (change?: { key: string }): boolean => {

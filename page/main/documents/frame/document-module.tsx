@@ -11,6 +11,7 @@ import { runTask } from "../../../app/tasks/tasks";
 import { isDesktopHost, Lifetime, RunMode } from "../../../base";
 import {
   IconGlyph,
+  inHand,
   Label,
   Orientation,
   ProgressIndicator,
@@ -93,6 +94,7 @@ export class DocumentModule extends Component<
     this.models.connectionsDataModel,
     () => new Promise((drawn) => this.forceUpdate(drawn)),
     this.unsaved,
+    inHand,
   );
   /** Those of the features with what only this module can do. */
   private readonly commands: TreeCommands = new Map(
