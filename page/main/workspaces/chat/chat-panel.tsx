@@ -1,4 +1,4 @@
-import { Component, type ReactNode } from "react";
+import { Component, createRef, type ReactNode } from "react";
 import { cognaLanguages } from "../../../app";
 import { CheckState, type End } from "../../../base";
 import {
@@ -126,7 +126,6 @@ const sections: readonly Section[] = [
     content: ({ chat }) => (
       <div className="chatSection">
         <PromptField
-          key={chat.options.prompt}
           options={chat.options}
           onChange={(preamble) => chat.change({ ...chat.options, preamble })}
         />
@@ -405,12 +404,22 @@ interface PromptFieldProperties {
 class PromptField extends Component<PromptFieldProperties, { typed?: string }> {
   override state: { typed?: string } = {};
 
+  private readonly fieldRef = createRef<HTMLTextAreaElement>();
+
+  /** The next prompt takes the place of what was written, but not while somebody writes. */
+  override componentDidUpdate({ options }: PromptFieldProperties): void {
+    const isNew = options.prompt !== this.props.options.prompt;
+    if (isNew && document.activeElement !== this.fieldRef.current)
+      this.setState({ typed: undefined });
+  }
+
   override render(): ReactNode {
     const { onChange, options } = this.props;
     const { preamble = "", prompt = "" } = options;
     const { typed } = this.state;
     return (
       <Input
+        innerRef={this.fieldRef}
         aria-label="Generated Prompt"
         multiLine
         multiLineCount={5}
