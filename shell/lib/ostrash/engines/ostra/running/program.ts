@@ -8,7 +8,7 @@ import {
   readProgramStatement,
 } from "../reading/programs";
 import type { Expression, Query } from "../reading/syntax";
-import type { ServerSession } from "../session/server-session";
+import type { Run, ServerSession } from "../session/server-session";
 import { fitted } from "../session/variables";
 import type { Warning } from "../session/warnings";
 import { translateQuery } from "../translating/queries";
@@ -98,6 +98,8 @@ class ResultSetsOnly implements ResultSink {
 export class Program {
   private block = newBlock();
   private readonly sink: ResultSetsOnly;
+  /** Its text, as each of its steps is run with it. */
+  private readonly text: Run;
   private lastError?: Raised;
   /** Whether a handler runs, which can hand its error on. */
   private isHandling = false;
@@ -113,6 +115,7 @@ export class Program {
     locals: Map<string, Local> = new Map(),
   ) {
     this.sink = new ResultSetsOnly(sink);
+    this.text = { sql: body.text, parameters: [], isStep: true, sink: this.sink };
     this.block.locals = locals;
   }
 
@@ -153,10 +156,6 @@ export class Program {
       Object.assign(session, { currentSchema, rights });
       variables.findLocal = findLocal;
     }
-  }
-
-  private get text() {
-    return { sql: this.body.text, parameters: [], isStep: true };
   }
 
   private findLocal(name: string): Local | undefined {
@@ -374,7 +373,6 @@ export class Program {
     },
     statement: ({ statement }) => {
       if (!this.isHandling && statement.kind !== "set") this.lastError = undefined;
-      const run = { ...this.text, sink: this.sink };
       // Variables need nothing of what other sessions may have changed.
       const isOwn =
         statement.kind === "set" &&
@@ -382,11 +380,11 @@ export class Program {
           (item) => item.kind === "variable" || (item.kind === "name" && this.isLocal(item.path)),
         );
       if (!isOwn) {
-        this.session.perform(statement, run);
+        this.session.perform(statement, this.text);
         return;
       }
       this.session.beginStep();
-      set(this.session, statement.items, run);
+      set(this.session, statement.items, this.text);
       this.session.variables.rowCount = 0;
     },
   };

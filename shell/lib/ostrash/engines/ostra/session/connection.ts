@@ -251,8 +251,11 @@ export class Connection {
   }
 
   rows(sql: string, bindings: Record<string, Value> = {}): Value[][] {
-    const rows = this.prepare(sql).raw().all(toBindings(bindings)) as unknown[][];
-    return rows.map((row) => row.map(fromSqlite));
+    const rows = this.prepare(sql).raw().all(toBindings(bindings)) as Value[][];
+    for (const row of rows) {
+      for (let index = 0; index < row.length; index++) row[index] = fromSqlite(row[index]);
+    }
+    return rows;
   }
 
   /** Works out SQL that reads nothing; undefined where it fails. */
