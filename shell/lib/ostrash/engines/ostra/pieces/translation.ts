@@ -21,6 +21,8 @@ export interface Effects {
   setsVariable?: boolean;
   /** Calls one of the server's functions or runs a query, and so takes longer than other SQL. */
   isSlow?: boolean;
+  /** It warns of a value that does not fit, each time that it is worked out. */
+  warns?: boolean;
   /** The tables that it reads, as SQLite calls them. */
   reads?: string[];
 }

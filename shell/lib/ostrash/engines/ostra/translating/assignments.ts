@@ -5,7 +5,7 @@ import type { Assignment } from "../reading/syntax";
 import type { ColumnDefinition } from "../types/definitions";
 import { findColumn, type NewValues, type Target } from "./changes";
 import { defaultOf, stored } from "./column-values";
-import { setsVariable } from "./expression-tree";
+import { namesColumn, setsVariable } from "./expression-tree";
 import { expression } from "./expressions";
 import { columnSql, type Scope, type Source } from "./scope";
 import { columnsBefore } from "./triggers";
@@ -23,6 +23,8 @@ export interface Assigned {
   steps?: string[];
   /** The tables that the values are read of. */
   reads?: string[];
+  /** A value that does not fit brings a warning whenever it is worked out. */
+  warns?: boolean;
 }
 
 /** Whether a new value depends on other rows of the table, which can change before its own. */
@@ -71,27 +73,33 @@ export function assignments(
   source: Source,
   table: Target,
   nodes: Assignment[],
+  /** The values are worked out again when they are written. */
+  isAgain = false,
 ): Assigned {
   const values = new Map<string, Piece>();
   const isInTurn = areInTurn(nodes);
   const steps: string[] = [];
   const reads: string[] = [];
+  let warns = false;
   const open = openTable(t, table);
-  for (const node of nodes) {
+  for (const [index, node] of nodes.entries()) {
     const [column, piece] = assigned(t, scope, open, node, true);
     if (!piece) continue;
     const { effects, sql, type } = piece;
     reads.push(...(effects?.reads ?? []));
+    warns ||= effects?.warns === true;
     const name = quoteText(`~set ${steps.length}`);
-    if (isInTurn) steps.push(t.call("set_variable", name, sql));
-    const value = isInTurn
+    const isNamed = () => nodes.slice(index + 1).some(({ value }) => namesColumn(value));
+    const isStep = isInTurn || (effects?.warns && (isAgain || isNamed()));
+    if (isStep) steps.push(t.call("set_variable", name, sql));
+    const value = isStep
       ? { sql: t.call("variable", name), type }
       : { sql: `(${sql})`, type, effects };
     values.set(column.name, value);
     // Later assignments see the new value.
     scope.changed.set(columnSql(source, column), value);
   }
-  return { ...settingAll(t, source, table, values), steps, reads };
+  return { ...settingAll(t, source, table, values), steps, reads, warns };
 }
 
 /** The table for those who write: columns that a trigger fills may arrive empty. */
@@ -121,8 +129,11 @@ export function assigned(
     return [column, { sql: defaultOf(t, source, 1, true), type }];
   }
   const piece = expression(t, scope, value);
-  const sql = stored(t, { ...piece, isOfRow }, target, 1);
-  return [column, { sql, type, effects: piece.effects }];
+  const inForm = (): Piece => ({ sql: stored(t, { ...piece, isOfRow }, target, 1) });
+  const { effects, sql } = t.telling(inForm);
+  // What makes it fit is seldom called, and so does not make it slow.
+  const own = effects?.warns ? { ...piece.effects, warns: true } : piece.effects;
+  return [column, { sql, type, effects: own }];
 }
 
 /** Adds what ON UPDATE makes of the assigned values. */

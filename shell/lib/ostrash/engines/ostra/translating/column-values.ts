@@ -71,6 +71,7 @@ export function fitted(
   const isSame = piece.declared && JSON.stringify(piece.type) === JSON.stringify(column.type);
   const mayBeZero = noZeroDates && isTemporal(column.type) && familyOf(column.type) !== "time";
   if (isSame && target.nullable && !mayBeZero) return piece.sql;
+  if (!target.strict) t.note({ warns: true });
   const made = t.call(
     "store",
     isWritten ? asTextSql(t, piece) : piece.sql,

@@ -62,12 +62,13 @@ export function translateUpdate(t: Translation, update: Update): TranslatedChang
   const found = () => `SELECT ${id()} AS "~row" FROM ${sql}${and(where)}${order}`;
   scope.clause = "field list";
   const assigned = assignments(t, scope, source, table, update.assignments);
-  // What a value reads of the table itself is meant as it was before the first row changes, and what
-  // IGNORE makes fit brings one warning, however often a row is tried.
-  if (readsTable(assigned, table) || (update.ignore && !passes)) {
+  // What a value reads of the table itself is meant as it was before the first row changes, and what is
+  // made to fit brings one warning, however often a row is looked at.
+  if (readsTable(assigned, table) || ((update.ignore || assigned.warns) && !passes)) {
     // A limit keeps the rows in their order while variables count them.
     const inOrder = `(${found()}${update.limit ? "" : " LIMIT -1"}) CROSS JOIN ${sql} WHERE ${id()} = "~row"`;
-    const from = isInTurn ? inOrder + andSteps(assigned) : `${sql}${and(where)}${order}`;
+    const steps = andSteps(assigned);
+    const from = steps ? inOrder + steps : `${sql}${and(where)}${order}`;
     return updateKept(t, update, table, source, assigned.values, common, from);
   }
   if (passes) {
@@ -77,7 +78,14 @@ export function translateUpdate(t: Translation, update: Update): TranslatedChang
       sql: common + one.sql,
     });
   }
-  const { sets, changed } = assigned;
+  const { sets } = assigned;
+  // What an index holds, SQLite tests before it reads the row: values could fail for rows that are not meant.
+  const isIndexed =
+    where !== undefined &&
+    table.definition.keys.some(({ parts }) =>
+      [...assigned.values.keys()].every((name) => parts.some(({ column }) => column === name)),
+    );
+  const changed = isIndexed ? `(SELECT ${assigned.changed})` : assigned.changed;
   const filter = and(chosen ?? where, changed);
   const columns = table.definition.columns.map((column) => column.name);
   const values = columns.map(

@@ -11,7 +11,7 @@ import { columnSql, type OutputColumn, Scope, type Source } from "./scope";
 import { triggersOf } from "./triggers";
 
 /** The update part of an INSERT, which may name the row that was not inserted. */
-function foundRow(t: Translation, table: Target, insert: Insert) {
+function foundRow(t: Translation, table: Target, insert: Insert, isAgain = false) {
   const scope = new Scope();
   const columns = tableColumns(table.definition, t);
   const { read: seen } = t.touch({ schema: table.schema, name: table.definition.name });
@@ -35,12 +35,12 @@ function foundRow(t: Translation, table: Target, insert: Insert) {
   }
   for (const read of sourcesRead(t, table, insert)) scope.add(read, "excluded");
   scope.preferred = source;
-  return { source, assigned: assignments(t, scope, source, table, insert.onDuplicate!) };
+  return { source, assigned: assignments(t, scope, source, table, insert.onDuplicate!, isAgain) };
 }
 
 /** What becomes of rows that are there already, in the statement that adds the others. */
 export function onDuplicate(t: Translation, table: Target, insert: Insert): string {
-  const { assigned, source } = foundRow(t, table, insert);
+  const { assigned, source } = foundRow(t, table, insert, true);
   const { sets, changed } = assigned;
   const counted = table.definition.columns.find((column) => column.autoIncrement);
   const updated = t.call("note_updated", counted ? columnSql(source, counted) : "NULL", changed);
