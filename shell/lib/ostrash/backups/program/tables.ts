@@ -61,7 +61,7 @@ export function addFunctions(database: Database.Database): void {
     variable: () => null,
     setVariable() {},
     runStored: () => null,
-    noteUpdated() {},
+    noteFound() {},
     noteMet() {},
     warn() {},
     namedLock: () => null,

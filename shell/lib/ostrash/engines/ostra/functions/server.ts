@@ -344,19 +344,19 @@ export const serverHelpers: FunctionTable = {
     varies: true,
     run: ([value], { nextAutoValue }) => nextAutoValue(value),
   },
+  NOTE_FOUND: {
+    nulls: true,
+    varies: true,
+    run: ([number, isChanged, given], { noteFound }) => {
+      noteFound(number, isChanged === 1, given);
+      return isChanged;
+    },
+  },
   NOTE_MET: {
     varies: true,
     run: ([row], { noteMet }) => {
       noteMet(row);
       return false;
-    },
-  },
-  NOTE_UPDATED: {
-    nulls: true,
-    varies: true,
-    run: ([autoValue, isChanged], { noteUpdated }) => {
-      noteUpdated(autoValue, Boolean(isChanged));
-      return true;
     },
   },
   SET_VARIABLE: {

@@ -30,7 +30,7 @@ import { resultColumn, valueReader } from "../types/result-columns";
 import { largestStored } from "../types/store";
 import { withAnswers } from "./functions-first";
 import { PassingChange } from "./passing-change";
-import { changeRows } from "./row-changes";
+import { changeRows, replaceTogether } from "./row-changes";
 
 /** Runs a query and hands its rows to the sink, or to the variables behind INTO. */
 export function runQuery(session: ServerSession, query: Query, run: Run): void {
@@ -255,7 +255,7 @@ export function runChange(session: ServerSession, node: Change, run: Run): void 
   const rowsAffected = session.change(t, () => {
     session.autoValues = t.counter && new AutoValues(session.connection, t.counter);
     session.changeNotes = new ChangeNotes();
-    return change.keep ? changeAll(session, change, t) : changeOnce(session, change, t);
+    return changeAll(session, change, t);
   });
   session.variables.rowCount = rowsAffected;
   run.sink.end({ rowsAffected });
@@ -283,7 +283,7 @@ function requireKey(session: ServerSession, change: TranslatedChange, t: Transla
 
 function changeOnce(session: ServerSession, change: TranslatedChange, t: Translation): number {
   const rowsAffected = change.passing
-    ? new PassingChange(session, change, t).run()
+    ? (replaceTogether(session, change, t) ?? new PassingChange(session, change, t).run())
     : changeTogether(session, change, t);
   const { autoValues, changeNotes, variables } = session;
   const found = changeNotes.isIdChosen ? null : changeNotes.updated.last;
@@ -303,8 +303,7 @@ function changeTogether(session: ServerSession, change: TranslatedChange, t: Tra
   }
   const changes = changeRows(session, change, t);
   // A row counts twice when it was updated instead of inserted.
-  const { count, unchanged } = changeNotes.updated;
-  return changes + count - 2 * unchanged;
+  return changes + changeNotes.updated.count;
 }
 
 /** SQLite would say that the disk is full, and take back all that the transaction has done. */
@@ -317,10 +316,9 @@ function checkCounter(connection: Connection, { table }: TranslatedChange): void
 function changeAll(session: ServerSession, first: TranslatedChange, t: Translation): number {
   const all = partsOf(first);
   const { connection } = session;
-  for (const { keep } of all) connection.keep(keep!, t.bindings);
-  const counts = all.map((change) =>
-    change.passing ? new PassingChange(session, change, t).run() : changeRows(session, change, t),
-  );
-  for (const { keep } of all) connection.run(`DROP TABLE ${keep!.table}`);
+  const found = all.flatMap(({ keep }) => keep ?? []);
+  for (const keep of found) connection.keep(keep, t.bindings);
+  const counts = all.map((change) => changeOnce(session, change, t));
+  for (const { table } of found) connection.run(`DROP TABLE ${table}`);
   return counts.reduce((sum, count) => sum + count);
 }

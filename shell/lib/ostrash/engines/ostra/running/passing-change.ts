@@ -25,6 +25,8 @@ const noAnswer = {
 /** A column of the row that is on its way: what it held, and what it gets. Triggers know both as variables. */
 interface Field {
   column: ColumnDefinition;
+  /** What SQL calls its new value. */
+  bound: string;
   old: Local;
   fresh: Local;
 }
@@ -70,8 +72,10 @@ export class PassingChange {
     const { columns } = table.definition;
     const { adding, id, ignore, update } = change.passing!;
     this.passing = change.passing!;
+    const written = columns.filter(({ generated }) => !generated);
     this.fields = columns.map((column) => ({
       column,
+      bound: `value${written.indexOf(column)}`,
       old: { type: column.type, value: null },
       fresh: { type: column.type, value: null, isLenient: ignore },
     }));
@@ -140,15 +144,18 @@ export class PassingChange {
     for (;;) {
       changeNotes.met = null;
       const result = this.write(this.adding, bindings);
-      if (!result) return;
+      if (!result) {
+        autoValues?.leaveRow();
+        return;
+      }
       if (result.changes > 0) {
         this.rowsAffected++;
-        if (asksForNumber) autoValues!.noteKept(number!.value);
         this.fireAfter("AFTER INSERT", result.lastInsertRowid);
         return;
       }
       const { met } = changeNotes;
       if (!this.passing.replace) {
+        autoValues?.leaveRow();
         this.update(met, bindings);
         return;
       }
@@ -162,10 +169,10 @@ export class PassingChange {
     const bindings = { ...this.t.bindings, ...added, row: id };
     const [found] = this.session.connection.rows(this.passing.update!.sql, bindings);
     if (!found) return;
-    for (const [index, { fresh, old }] of fields.entries()) {
+    fields.forEach(({ fresh, old }, index) => {
       old.value = found[index];
       fresh.value = found[index];
-    }
+    });
     fill(assigned, found, fields.length);
     const setTimes = () => fill(times, found, fields.length + assigned.length);
     const isAssigned = written.some(isChanged);
@@ -177,22 +184,20 @@ export class PassingChange {
       if (!this.store(changed, id)) return;
       this.rowsAffected += added ? 2 : 1;
     }
-    if (added) {
-      this.session.changeNotes.noteUpdated(counted?.old.value ?? null, changed.length > 0);
+    if (added && changed.length > 0) {
+      this.session.changeNotes.noteUpdated(counted?.old.value ?? null);
     }
     this.fireAfter("AFTER UPDATE", this.numbered?.fresh.value ?? id);
   }
 
   /** Writes the columns that have changed; answers nothing if the row is left out. */
   private store(changed: Field[], id: Value) {
-    const names = changed.map(({ column }) => column.name);
-    const key = JSON.stringify(names);
+    const key = changed.map(({ bound }) => bound).join();
     let storing = this.storing.get(key);
     if (!storing) {
       const { table } = this.change;
-      const values = changed.map(({ column }, index) =>
-        kept(this.t, `$value${index}`, column.type),
-      );
+      const names = changed.map(({ column }) => column.name);
+      const values = changed.map(({ bound, column }) => kept(this.t, `$${bound}`, column.type));
       const sets = names.map((name, index) => `${quoteName(name)} = ${values[index]}`).join(", ");
       storing = {
         table,
@@ -203,7 +208,7 @@ export class PassingChange {
       };
       this.storing.set(key, storing);
     }
-    return this.write(storing, { ...this.bindingsOf(changed), row: id });
+    return this.write(storing, this.bindingsOf(changed, { row: id }));
   }
 
   private remove(id: Value): boolean {
@@ -222,9 +227,8 @@ export class PassingChange {
     return result.changes > 0;
   }
 
-  private bindingsOf(fields: Field[]): Record<string, Value> {
-    const bindings: Record<string, Value> = {};
-    for (const [index, { column, fresh }] of fields.entries()) {
+  private bindingsOf(fields: Field[], bindings: Record<string, Value> = {}): Record<string, Value> {
+    for (const { bound, column, fresh } of fields) {
       // A column that cannot do without a value gets the one that IGNORE asks for.
       if (fresh.value === null && !column.nullable) {
         const failure = serverError("columnNotNull", column.name);
@@ -232,7 +236,7 @@ export class PassingChange {
         this.session.warnings.add(failure.message, failure.code);
         fresh.value = emptyValue(column.type);
       }
-      bindings[`value${index}`] = fresh.value;
+      bindings[bound] = fresh.value;
     }
     return bindings;
   }
@@ -271,5 +275,7 @@ export class PassingChange {
 
 /** Gives fields their new values, which begin at some place among others. */
 function fill(fields: Field[], values: Value[], start = 0): void {
-  for (const [index, { fresh }] of fields.entries()) fresh.value = values[start + index];
+  fields.forEach(({ fresh }, index) => {
+    fresh.value = values[start + index];
+  });
 }

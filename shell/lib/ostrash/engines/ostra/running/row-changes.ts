@@ -9,6 +9,7 @@ import type { ServerSession } from "../session/server-session";
 import type { RowChange, TranslatedChange } from "../translating/changes";
 import type { Value } from "../types/column-type";
 import { formatJson, type Json } from "../types/json";
+import { sameName } from "../types/names";
 
 /** What IGNORE makes a warning of. */
 const ignorable = [
@@ -60,20 +61,32 @@ export function changeRows(
       { ...change, sql, candidates, isTrial },
       { ...bindings, rows: formatJson(numbers as Json[]) },
     ).changes;
+  const runSilently = (numbers: Value[]) =>
+    connection.atomically([], () => {
+      const changes = run(silent!, numbers, true);
+      const areSome = changes > 0 && changes < numbers.length;
+      // One of them has to tell its number, so that it matters which were refused.
+      if (areSome && session.autoValues?.isOpen(numbers)) throw serverError("duplicateEntry");
+      return changes;
+    });
   const changeOrWarn = (numbers: Value[]): number => {
     const isSingle = numbers.length === 1;
     // Nobody hears of further rows, but those of an UPDATE may have an order.
     const isSilent = warnings.isFull && (isSingle || keep !== undefined);
     const { updated } = changeNotes;
+    const leave = () => {
+      changeNotes.updated = updated;
+      for (const number of numbers) session.autoValues?.leaveRow(number);
+    };
     const takeBack = traceOf(session);
     try {
-      const changes = run(isSilent ? silent! : sql, numbers, isSilent || !isSingle);
-      if (changes === 0) changeNotes.updated = updated;
+      const changes = isSilent ? runSilently(numbers) : run(sql, numbers, !isSingle);
+      if (changes === 0) leave();
       return changes;
     } catch (error) {
       if (!isIgnorable(error)) throw error;
       if (isSingle) {
-        changeNotes.updated = updated;
+        leave();
         const { code, message } = error as EngineError;
         warnings.add(message, code);
         return 0;
@@ -93,6 +106,40 @@ export function changeRows(
   for (const part of parts) changes += silent ? changeOrWarn(part) : run(sql, part);
   if (keep) connection.run(`DROP TABLE ${keep.table}`);
   return changes;
+}
+
+/**
+ * Lets all rows go that are in the way of new ones, which then come at once, and answers how many that
+ * were. It answers nothing where each new row has to be looked at by itself: one of them is refused, or
+ * can be in the way of another.
+ */
+export function replaceTogether(
+  session: ServerSession,
+  { passing, table }: TranslatedChange,
+  t: Translation,
+): number | undefined {
+  const { connection } = session;
+  const { definition, schema } = table;
+  const together = passing?.together;
+  const isReferredTo = () =>
+    connection.schemas
+      .file(schema)
+      .referringTables()
+      .some(({ foreignKeys }) =>
+        foreignKeys.some((key) => sameName(key.table.name, definition.name)),
+      );
+  // What goes could take along rows that have just come.
+  if (!together || (definition.foreignKeys.length > 0 && isReferredTo())) return undefined;
+  const { adding, removing } = together;
+  const change = (event: TranslatedChange["event"], sql: string) =>
+    connection.change({ table, event, sql, isTrial: true }, t.bindings).changes;
+  try {
+    return connection.atomically([], () => change("DELETE", removing) + change("INSERT", adding));
+  } catch (error) {
+    if (!isIgnorable(error) && !(error instanceof FollowingFailure)) throw error;
+    if (t.counter) session.autoValues = new AutoValues(connection, t.counter);
+    return undefined;
+  }
 }
 
 function mustTakeTurns(

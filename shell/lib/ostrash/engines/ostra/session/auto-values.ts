@@ -25,9 +25,10 @@ type Counter = NonNullable<Translation["counter"]>;
 export class AutoValues {
   private following = 1n;
   private readonly highest?: bigint;
-  /** The numbers that it has given, as ranges in which no row has brought its own. */
-  private given: { first: bigint; last: bigint }[] = [];
-  private kept: Value = null;
+  /** How many rows have come. */
+  private row = 0;
+  /** The numbers that it has given to rows one after the other, but for the first ones that none has kept. */
+  private given: { row: number; first: bigint; count: number }[] = [];
 
   constructor(
     private readonly connection: Connection,
@@ -50,23 +51,25 @@ export class AutoValues {
     // SQLite's counter does not know of numbers that an UPDATE has given.
     const largest = `SELECT max(${quoteName(column.name)}) FROM ${table.sql}`;
     this.next(this.connection.values(largest)[0] ?? 0);
+    this.row = 0;
   }
 
   /** Gives the rows of a statement that was refused the same numbers once more. */
   again<T>(work: () => T): T {
-    const { following, given } = this;
+    const { following, given, row } = this;
     this.given = [];
     this.begin();
     try {
       return work();
     } finally {
-      Object.assign(this, { following, given });
+      Object.assign(this, { following, given, row });
     }
   }
 
   /** The given value, or the next number in place of NULL. */
   next(value: Value): Value {
     const { following, given, highest } = this;
+    const row = ++this.row;
     if (value !== null) {
       const own = whole(value);
       if (own >= following) this.following = own + 1n;
@@ -74,28 +77,39 @@ export class AutoValues {
     }
     // A counter that has come to its end gives out its last number again, which its key refuses.
     const number = highest !== undefined && following > highest ? highest : following;
-    const range = given.at(-1);
-    if (range?.last === number - 1n) range.last = number;
-    else given.push({ first: number, last: number });
+    const last = given.at(-1);
+    const isNext =
+      last && last.row + last.count === row && last.first + BigInt(last.count) === number;
+    if (isNext) last.count++;
+    else given.push({ row, first: number, count: 1 });
     this.following = number + 1n;
     return fromSqlite(number);
   }
 
-  /** Who adds the rows one at a time knows which number was kept. */
-  noteKept(number: Value): void {
-    this.kept ??= number;
+  /** A row is not added after all: the last one, or another. */
+  leaveRow(row: Value = this.row): void {
+    if (this.given[0]?.row === row) this.leaveFirst();
+  }
+
+  /** The same where only the number is known that the row was given. */
+  leaveNumber(number: Value): void {
+    if (this.given[0]?.first === whole(number)) this.leaveFirst();
+  }
+
+  private leaveFirst(): void {
+    const [range] = this.given;
+    range.row++;
+    range.first++;
+    if (--range.count === 0) this.given.shift();
+  }
+
+  /** Whether the first row that keeps the number it was given can be one of these. */
+  isOpen(rows: Value[]): boolean {
+    return this.given.length > 0 && rows.includes(this.given[0].row);
   }
 
   /** The number of the first row that has kept the one it was given: others were refused, or found there already. */
   get firstKept(): Value {
-    if (this.kept !== null) return this.kept;
-    const { column, table } = this.counter;
-    const name = quoteName(column.name);
-    const sql = `SELECT min(${name}) FROM ${table.sql} WHERE ${name} BETWEEN $first AND $last`;
-    for (const range of this.given) {
-      const [found] = this.connection.values(sql, range);
-      if (found !== null) return found;
-    }
-    return null;
+    return this.given.length > 0 ? fromSqlite(this.given[0].first) : null;
   }
 }

@@ -3,24 +3,15 @@ import type { ServerSession } from "./server-session";
 
 /** What is noted of a statement's changes while SQLite makes them. */
 export class ChangeNotes {
-  /** How many rows were updated because they were there already, and the number of the last. */
-  updated: { count: number; unchanged: number; last: Value } = {
-    count: 0,
-    unchanged: 0,
-    last: null,
-  };
+  /** How many rows were changed because they were there already, and the number of the last. */
+  updated: { count: number; last: Value } = { count: 0, last: null };
   /** The number of the row that an INSERT has found, where triggers wait for it. */
   met: Value = null;
   /** The statement itself has said what LAST_INSERT_ID is to answer. */
   isIdChosen = false;
 
-  noteUpdated(number: Value, isChanged: boolean): void {
-    const { count, last, unchanged } = this.updated;
-    this.updated = {
-      count: count + 1,
-      unchanged: unchanged + Number(!isChanged),
-      last: isChanged ? number : last,
-    };
+  noteUpdated(number: Value): void {
+    this.updated = { count: this.updated.count + 1, last: number };
   }
 }
 

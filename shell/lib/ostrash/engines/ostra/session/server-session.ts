@@ -531,7 +531,11 @@ export class ServerSession {
       warn: this.warnings.add,
       namedLock: (action, name, seconds) => this.locks.named(action, name, seconds),
       runStored: (...call) => this.functions.run(...call),
-      noteUpdated: (last, isChanged) => this.changeNotes.noteUpdated(last, isChanged),
+      noteFound: (number, isChanged, given) => {
+        // A row that brings the number of another one meets that.
+        if (given !== number) this.autoValues?.leaveNumber(given);
+        if (isChanged) this.changeNotes.noteUpdated(number);
+      },
       noteMet: (row) => {
         this.changeNotes.met = row;
       },

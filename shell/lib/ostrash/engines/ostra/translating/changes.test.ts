@@ -246,6 +246,9 @@ it.each([
   ["INSERT IGNORE INTO numbered VALUES (NULL, 1), (50, 50)", 1],
   ["INSERT IGNORE INTO numbered VALUES (NULL, 9), (4, 10)", 4],
   ["REPLACE INTO numbered (b) VALUES (8), (8), (9)", 4],
+  ["INSERT IGNORE INTO numbered VALUES (NULL, 1), (4, 9)", 1],
+  ["INSERT IGNORE INTO numbered VALUES (NULL, 1), (4, 9), (NULL, 1), (NULL, 10)", 6],
+  ["INSERT INTO numbered (b) VALUES (9), (9), (10) ON DUPLICATE KEY UPDATE id = 50", 4],
 ])("remembers the first number that a row has got and kept: %s", (sql, first) => {
   for (const trigger of ["", "CREATE TRIGGER a AFTER INSERT ON numbered FOR EACH ROW DO 1"]) {
     client.run("CREATE TABLE numbered (id INT AUTO_INCREMENT PRIMARY KEY, b INT UNIQUE)");
@@ -698,10 +701,46 @@ it("enforces the keys of temporary tables, also after a rollback", () => {
   );
 });
 
-it("warns once of a value that does not fit, though several places need it", () => {
+it.each([
+  ["STRICT_ALL_TABLES", "UPDATE IGNORE t SET n = CONCAT('7x', id) WHERE id < 3"],
+  ["", "UPDATE t SET n = CONCAT('7x', id), price = n WHERE id < 3"],
+  ["", "UPDATE t JOIN (SELECT 3 AS least) one SET n = CONCAT('7x', id) WHERE id < least"],
+  ["", "INSERT INTO t (id) VALUES (1), (2) ON DUPLICATE KEY UPDATE n = CONCAT('7x', t.id)"],
+])("warns once of a value that does not fit: in mode '%s' %s", (mode, sql) => {
   const text = (id: number) => `Incorrect integer value: '7x${id}' for column 'n' at row 1`;
-  client.run("UPDATE IGNORE t SET n = CONCAT('7x', id) WHERE id < 3");
-  expect(client.rows("SHOW WARNINGS").map(([, , message]) => message)).toEqual([text(1), text(2)]);
+  for (const trigger of ["", "CREATE TRIGGER a AFTER UPDATE ON t FOR EACH ROW DO 1"]) {
+    if (trigger) client.run(trigger);
+    client.run(`SET sql_mode = '${mode}'`);
+    client.run("UPDATE t SET n = 1");
+    client.run(sql);
+    const messages = client.rows("SHOW WARNINGS").map(([, , message]) => message);
+    client.run("SET sql_mode = DEFAULT");
+    expect(messages).toEqual([text(1), text(2)]);
+  }
+});
+
+it("fails for no value of a row that is not meant, whatever its keys hold", () => {
+  client.run("CREATE TABLE u (id INT PRIMARY KEY, n INT, name VARCHAR(9), KEY (n))");
+  client.run("INSERT INTO u VALUES (1, 1, 'one'), (2, 2, 'two')");
+  expect(client.run("UPDATE u SET n = IF(id = 1, 'x', 5) WHERE n > 0 AND name = 'two'")).toBe(1);
+  expect(client.rows("SELECT n FROM u").flat()).toEqual([1, 5]);
+});
+
+it.each<[string, number, string]>([
+  ["SELECT id + 1, a + 10 FROM u", 3, "1 1,2 11,3 12"],
+  ["SELECT id + 9, a FROM u", 4, "10 1,11 2"],
+  ["SELECT 1, 2", 3, "1 2"],
+  ["SELECT id + 9, 2 FROM u", 4, "1 1,11 2"],
+  ["SELECT NULL, a + 9 FROM u", 2, "1 1,2 2,3 10,4 11"],
+])("lets the new rows of REPLACE … %s take the place of others", (query, count, rest) => {
+  for (const trigger of ["", "CREATE TRIGGER a AFTER INSERT ON u FOR EACH ROW DO 1"]) {
+    client.run("CREATE TABLE u (id INT AUTO_INCREMENT PRIMARY KEY, a INT UNIQUE)");
+    if (trigger) client.run(trigger);
+    client.run("INSERT INTO u VALUES (1, 1), (2, 2)");
+    expect(client.run(`REPLACE INTO u ${query}`)).toBe(count);
+    expect(client.value("SELECT GROUP_CONCAT(id, ' ', a ORDER BY id) FROM u")).toBe(rest);
+    client.run("DROP TABLE u");
+  }
 });
 
 it("lets values and defaults name other columns of the new row", () => {

@@ -50,6 +50,8 @@ export interface PassingRows {
   update?: NewValues;
   /** Rows that are found go, and make room for new ones. */
   replace?: boolean;
+  /** The same for all rows together, where nothing but their keys can be in the way. */
+  together?: { removing: string; adding: string };
 }
 
 /** Finds all that a row holds, and behind it the values that some columns get. */

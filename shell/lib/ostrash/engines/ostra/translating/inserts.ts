@@ -4,6 +4,7 @@ import { type Piece, quoteName, type Translation } from "../pieces/translation";
 import type { Expression, Insert } from "../reading/syntax";
 import type { ColumnDefinition } from "../types/definitions";
 import {
+  and,
   boundRows,
   columnsOf,
   findColumn,
@@ -68,9 +69,9 @@ export function translateInsert(t: Translation, insert: Insert): TranslatedChang
     const given = columns.map((_, index) => `$value${index}`);
     const values = columns.map(({ type }, index) => kept(t, given[index], type));
     const update = insert.onDuplicate && updateFound(t, table, columns, insert);
-    const { ignore, replace } = insert;
+    const { ignore, query, replace } = insert;
     const meeting = update || replace ? meetingRow(t, table) : "";
-    return {
+    const change: TranslatedChange = {
       table: found,
       event: "INSERT",
       sql: rows,
@@ -83,6 +84,8 @@ export function translateInsert(t: Translation, insert: Insert): TranslatedChang
         update,
       },
     };
+    const isPlain = replace && triggersOf(t, found, "INSERT", "DELETE").length === 0;
+    return query && isPlain ? replacedTogether(t, change, columns) : change;
   }
   const update = insert.onDuplicate ? onDuplicate(t, table, insert) : "";
   // What becomes of a row that is there may be refused as well.
@@ -115,6 +118,47 @@ function keptNewRows(sql: string, count: number) {
   const table = 'temp."~new"';
   const names = Array.from({ length: count }, (_, index) => `"~${index}"`).join(", ");
   return { table, columns: `(${names})`, sql, names };
+}
+
+/** Says how all rows of a REPLACE come at once, unless SQLite itself works out what a key of theirs holds. */
+function replacedTogether(
+  t: Translation,
+  change: TranslatedChange,
+  columns: ColumnDefinition[],
+): TranslatedChange {
+  const { definition, sql: target } = change.table;
+  const keep = keptNewRows(change.sql, columns.length);
+  const id = rowNumber(definition);
+  const values = new Map(
+    columns.map(({ name, type }, index) => [name, kept(t, `"~new"."~${index}"`, type)]),
+  );
+  const keys = definition.keys.filter(
+    ({ parts, unique }) => unique && parts.every(({ length }) => !length),
+  );
+  if (!keys.every(({ parts }) => parts.every(({ column }) => values.has(column ?? "")))) {
+    return change;
+  }
+  const met = keys.map(({ parts }) => {
+    const same = parts.map(({ column }) => `old.${quoteName(column!)} = ${values.get(column!)}`);
+    return `SELECT old.${id} FROM ${keep.table} AS "~new" CROSS JOIN ${target} AS old${and(...same)}`;
+  });
+  const given = columns.map(({ autoIncrement, name }) => {
+    const value = values.get(name)!;
+    return autoIncrement ? t.call("next_auto_value", value) : value;
+  });
+  const list = columns.map(({ name }) => quoteName(name)).join(", ");
+  return {
+    ...change,
+    keep,
+    sql: `SELECT ${keep.names} FROM ${keep.table}`,
+    passing: {
+      ...change.passing!,
+      together: {
+        removing: `DELETE FROM ${target} WHERE ${id} IN (${met.join(" UNION ALL ")})`,
+        adding: `INSERT INTO ${target} (${list}) SELECT ${given.join(", ")} FROM ${keep.table} AS "~new"`,
+      },
+    },
+  };
 }
 
 function insertedRow(

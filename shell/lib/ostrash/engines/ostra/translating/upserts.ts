@@ -7,7 +7,7 @@ import { sameName } from "../types/names";
 import { afterSteps, assignments, newValues, readsTable } from "./assignments";
 import { type NewValues, rowNumber, rowNumberColumn, type Target } from "./changes";
 import { tableColumns, translateSource, translateWith } from "./queries";
-import { columnSql, type OutputColumn, Scope, type Source } from "./scope";
+import { type OutputColumn, Scope, type Source } from "./scope";
 import { triggersOf } from "./triggers";
 
 /** The update part of an INSERT, which may name the row that was not inserted. */
@@ -43,8 +43,10 @@ export function onDuplicate(t: Translation, table: Target, insert: Insert): stri
   const { assigned, source } = foundRow(t, table, insert, true);
   const { sets, changed } = assigned;
   const counted = table.definition.columns.find((column) => column.autoIncrement);
-  const updated = t.call("note_updated", counted ? columnSql(source, counted) : "NULL", changed);
-  const filter = afterSteps(assigned, `CASE WHEN ${changed} THEN ${updated} END`);
+  const numbers = [source.sql, '"excluded"'].map((row) =>
+    counted ? `${row}.${quoteName(counted.name)}` : "NULL",
+  );
+  const filter = afterSteps(assigned, t.call("note_found", numbers[0], changed, numbers[1]));
   return conflicts(table.definition)
     .map((target) => ` ON CONFLICT${target} DO UPDATE SET ${sets.join(", ")} WHERE ${filter}`)
     .join("");
