@@ -704,6 +704,7 @@ it("enforces the keys of temporary tables, also after a rollback", () => {
 it.each([
   ["STRICT_ALL_TABLES", "UPDATE IGNORE t SET n = CONCAT('7x', id) WHERE id < 3"],
   ["", "UPDATE t SET n = CONCAT('7x', id), price = n WHERE id < 3"],
+  ["", "UPDATE t SET n = CONCAT('7x', id) ORDER BY id LIMIT 2"],
   ["", "UPDATE t JOIN (SELECT 3 AS least) one SET n = CONCAT('7x', id) WHERE id < least"],
   ["", "INSERT INTO t (id) VALUES (1), (2) ON DUPLICATE KEY UPDATE n = CONCAT('7x', t.id)"],
 ])("warns once of a value that does not fit: in mode '%s' %s", (mode, sql) => {

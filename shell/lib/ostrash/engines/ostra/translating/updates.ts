@@ -68,7 +68,8 @@ export function translateUpdate(t: Translation, update: Update): TranslatedChang
     // A limit keeps the rows in their order while variables count them.
     const inOrder = `(${found()}${update.limit ? "" : " LIMIT -1"}) CROSS JOIN ${sql} WHERE ${id()} = "~row"`;
     const steps = andSteps(assigned);
-    const from = steps ? inOrder + steps : `${sql}${and(where)}${order}`;
+    // Before it sorts, SQLite would work out the values of rows beyond the limit, too.
+    const from = steps || update.limit ? inOrder + steps : `${sql}${and(where)}${order}`;
     return updateKept(t, update, table, source, assigned.values, common, from);
   }
   if (passes) {
@@ -211,14 +212,20 @@ function updateKept(
   const source = { name, sql: target, columns };
   const all = settingAll(t, source, table, values);
   const isSame = `${target}.${id} = "~new"."~id"`;
-  const both = `${table.sql} AS ${target} JOIN ${keep.table} AS "~new"`;
-  if (triggersOf(t, table, "UPDATE").length > 0) {
+  const passes = triggersOf(t, table, "UPDATE").length > 0;
+  // Programs come here again and again, and a table that is made each time takes longer than the change.
+  const isStep = t.isKept && place === undefined && !passes && !update.ignore && !update.order;
+  const kept = isStep
+    ? `(WITH "~kept"(${['"~id"', ...names].join(", ")}) AS MATERIALIZED (${query}) SELECT * FROM "~kept")`
+    : keep.table;
+  const both = `${table.sql} AS ${target} JOIN ${kept} AS "~new"`;
+  if (passes) {
     const one = newValues(t, all, source, table, `${both}${and(isSame, '"~id" = $row')}`);
     return { ...passingRows(table, "UPDATE", update, rows, one), keep };
   }
   const updating = (more?: string, conflict = "") =>
     `UPDATE ${conflict}${table.sql} AS ${target} SET ${all.sets.join(", ")} ` +
-    `FROM ${keep.table} AS "~new"${and(isSame, more, all.changed)}`;
+    `FROM ${kept} AS "~new"${and(isSame, more, all.changed)}`;
   const candidates = (more?: string) => ({
     columns: columns.map((column) => column.name),
     sql:
@@ -230,7 +237,7 @@ function updateKept(
     event: "UPDATE" as const,
     sets: [...found.keys()],
     sql: updating(),
-    keep,
+    keep: isStep ? undefined : keep,
     candidates: candidates(),
   };
   const collisions =
