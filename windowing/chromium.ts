@@ -162,7 +162,8 @@ async function endOrphan(profile: string): Promise<void> {
     if (!holder) return;
     if (holder.host !== hostname() || !(await usesProfile(holder.pid, profile))) break;
     if (tries === 40 && process.platform === "linux") process.kill(holder.pid, "SIGKILL");
-    if (tries === 60) throw new Error(`Another browser (process ${holder.pid}) holds ${profile}.`);
+    // A slow disk holds even a killed one for seconds.
+    if (tries === 240) throw new Error(`Another browser (process ${holder.pid}) holds ${profile}.`);
     await delay(50);
   }
   for (const name of ["SingletonLock", "SingletonSocket", "SingletonCookie"]) {
