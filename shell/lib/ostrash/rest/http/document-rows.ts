@@ -169,6 +169,16 @@ export class DocumentRows {
     return [...keys.values()];
   }
 
+  /** The columns that name rows of other tables. */
+  async namingColumnsOf({ schema, table }: MappedTable): Promise<unknown[]> {
+    const found = await this.ask(
+      `SELECT COLUMN_NAME AS name FROM information_schema.KEY_COLUMN_USAGE
+       WHERE TABLE_SCHEMA = ? AND TABLE_NAME = ? AND REFERENCED_TABLE_NAME IS NOT NULL`,
+      [schema, table],
+    );
+    return found.map(({ name }) => name);
+  }
+
   private columnsOf(table: MappedTable): Promise<QueriedRow[]> {
     return this.ask(
       `SELECT COLUMN_NAME AS name, COLUMN_DEFAULT AS value, EXTRA AS extra, COLUMN_KEY AS role

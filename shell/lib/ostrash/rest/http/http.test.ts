@@ -963,6 +963,35 @@ it("leaves the rows of a list to their user when he changes their order", async 
   ]);
 });
 
+it("gives no row to another user when it comes into his list", async () => {
+  const [{ id }] = await run("list.users");
+  for (const sql of [
+    "CREATE TABLE desks (id INT PRIMARY KEY)",
+    `CREATE TABLE binders (id INT, owner BINARY(16), desk INT, PRIMARY KEY (owner, id),
+      FOREIGN KEY (desk) REFERENCES desks (id))`,
+    `CREATE TABLE sheets (id INT PRIMARY KEY, owner BINARY(16), binder INT,
+      FOREIGN KEY (owner, binder) REFERENCES binders (owner, id))`,
+    "INSERT INTO desks VALUES (1)",
+    `INSERT INTO binders VALUES (1, FROM_BASE64('${id}'), 1), (2, REPEAT('x', 16), 1)`,
+    `INSERT INTO sheets VALUES (1, FROM_BASE64('${id}'), 1)`,
+    `CREATE REST VIEW /desks ON SERVICE /api SCHEMA /shop AS shop.desks ${all} { id: id,
+      binders: shop.binders ${all} { id: id, owner: owner,
+        sheets: shop.sheets ${all} { id: id, owner: owner @ROWOWNERSHIP } } }`,
+  ]) {
+    await root.execute(sql);
+  }
+  const schema = await signedIn();
+  const view = { identifierKeys: ["id"] };
+  const binders = [
+    { id: 1, owner: id, sheets: [] },
+    { id: 2, owner: Buffer.from("x".repeat(16)).toString("base64"), sheets: [{ id: 1 }] },
+  ];
+  const change = { data: { id: 1, binders } };
+  const written = new sdk.KaloBaseObjectUpdate(schema, "/desks", change, view).fetch();
+  await expect(written).rejects.toThrow("a foreign key constraint fails");
+  expect(await root.rows("SELECT binder FROM sheets")).toEqual([[1]]);
+});
+
 it("lets the procedure of an object decide about each request", async () => {
   await root.execute("CREATE TABLE shop.guarded (id INT PRIMARY KEY)");
   await root.execute(

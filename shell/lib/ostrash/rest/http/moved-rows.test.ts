@@ -109,6 +109,14 @@ it.each<[string, string, (board: Board) => void]>([
     ({ lanes }) => lanes[1].cards.push(...lanes.splice(0, 1)[0].cards.slice(1)),
   ],
   [
+    "rows out of a list that goes and leaves its name to theirs",
+    "todo:C B2y",
+    ({ lanes }) => {
+      lanes[1].cards.push(...lanes.splice(0, 1)[0].cards.slice(1));
+      lanes[0].name = "todo";
+    },
+  ],
+  [
     "unique values",
     "done:A1y B2x  todo:C",
     ({ lanes: [todo, done] }) => {
@@ -149,6 +157,51 @@ it("makes a new row of one that is numbered in its list, with all below it", asy
   expect(await root.rows("SELECT * FROM shop.words ORDER BY word")).toEqual([
     [1, 1, 7],
     [2, 2, 8],
+  ]);
+});
+
+it("keeps what belongs to rows without standing in the document", async () => {
+  for (const sql of [
+    "CREATE TABLE shop.halls (id INT PRIMARY KEY)",
+    `CREATE TABLE shop.rooms (id INT PRIMARY KEY, hall INT, code VARCHAR(1) UNIQUE, opens TIME UNIQUE,
+      FOREIGN KEY (hall) REFERENCES shop.halls (id))`,
+    "CREATE TABLE shop.keys (room VARCHAR(1), FOREIGN KEY (room) REFERENCES shop.rooms (code) ON UPDATE CASCADE)",
+    `CREATE TABLE shop.seats (id INT PRIMARY KEY, room INT, guest INT UNIQUE, UNIQUE (room, id),
+      FOREIGN KEY (room) REFERENCES shop.rooms (id), FOREIGN KEY (guest) REFERENCES shop.halls (id))`,
+    `CREATE TABLE shop.marks (room INT, seat INT, n INT, text TEXT, hidden TEXT, PRIMARY KEY (seat, n),
+      FOREIGN KEY (room, seat) REFERENCES shop.seats (room, id) ON UPDATE CASCADE)`,
+    `CREATE REST VIEW /halls ON SERVICE /api SCHEMA /shop AS shop.halls @UPDATE { id: id,
+      rooms: shop.rooms @UPDATE { id: id, code: code, opens: opens,
+        seats: shop.seats @INSERT @UPDATE @DELETE { id: id, guest: guest,
+          marks: shop.marks @INSERT @UPDATE @DELETE { n: n, text: text } } } } AUTHENTICATION NOT REQUIRED`,
+    "INSERT INTO shop.halls VALUES (1), (2)",
+    "INSERT INTO shop.rooms VALUES (1, 1, 'a', '10:00'), (2, 1, 'b', '11:00')",
+    "INSERT INTO shop.keys VALUES ('a'), ('b'), ('b')",
+    "INSERT INTO shop.seats VALUES (1, 1, 1), (2, 1, 2)",
+    "INSERT INTO shop.marks VALUES (1, 1, 1, 'old', 'x'), (1, 1, 2, 'gone', 'y')",
+  ]) {
+    await root.execute(sql);
+  }
+  const marks = [
+    { n: 1, text: "changed" },
+    { n: 3, text: "new" },
+  ];
+  const rooms = [
+    { id: 1, code: "b", opens: "11:00:00", seats: [{ id: 2, guest: 1 }] },
+    { id: 2, code: "a", opens: "10:00:00", seats: [{ id: 1, guest: 2, marks }] },
+  ];
+  const body = JSON.stringify({ rooms });
+  expect(await (await fetch(`${url}/shop/halls/1`, { method: "PUT", body })).json()).toMatchObject({
+    rooms,
+  });
+  expect(await root.rows("SELECT room FROM shop.keys ORDER BY room")).toEqual([
+    ["a"],
+    ["a"],
+    ["b"],
+  ]);
+  expect(await root.rows("SELECT * FROM shop.marks ORDER BY n")).toEqual([
+    [2, 1, 1, "changed", "x"],
+    [2, 1, 3, "new", null],
   ]);
 });
 

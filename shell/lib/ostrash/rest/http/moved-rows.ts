@@ -49,7 +49,9 @@ export class MovedRows {
       if (!table.allows.insert) throw refused(table, "inserted");
       if (!table.allows.update) throw refused(table, "updated");
       moved.add(found);
-      Object.assign(one, { key, heldKey: key, known: found.fields, isMoved: true });
+      // Whoever has the list, a row stays its user's.
+      const { [table.owner?.column ?? ""]: _, ...link } = one.link;
+      Object.assign(one, { link, key, heldKey: key, known: found.fields, isMoved: true });
     }
     return left.filter((one) => !moved.has(one));
   }

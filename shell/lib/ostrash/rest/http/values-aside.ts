@@ -30,9 +30,12 @@ export async function setValuesAside(
     const free = columns.filter(
       (one) => !isFixed(one) && changed.every(({ link }) => !Object.hasOwn(link, one.column)),
     );
-    const column = free.find(({ isRequired }) => !isRequired) ?? free[0];
-    if (!column || changed.length === 0) continue;
-    const valueAt = await unusedValues(session, table, column);
+    if (free.length === 0 || changed.length === 0) continue;
+    const naming = await rows.namingColumnsOf(table);
+    const own = free.find((one) => !naming.includes(one.column));
+    const column = own ?? free[0];
+    // Others may name the row by its own values, and follow it from one to the next, but not back from NULL.
+    const valueAt = own ? await unusedValues(session, table, own) : () => null;
     const changes = new ChangedRows(session, table);
     for (const [index, row] of changed.entries()) {
       const { key = {}, known = {}, nested } = row;
@@ -51,16 +54,26 @@ const isSameField = (sent: ListedRow["nested"], held: ListedRow["nested"], name:
 async function unusedValues(
   session: WorkingSession,
   { schema, table }: MappedTable,
-  { column, datatype, isRequired }: MappedColumn,
+  { column, datatype }: MappedColumn,
 ): Promise<(index: number) => unknown> {
-  if (!isRequired) return () => null;
   const length = /char\((\d+)\)/.exec(datatype)?.[1];
-  if (length) return () => randomUUID().slice(-length);
+  if (length) return (index) => unusedText(index, Number(length));
   const [{ last }] = await queryRows(
     session,
-    `SELECT MAX(${quoted(column)}) AS last FROM ${quoted(schema, table)}`,
+    `SELECT IFNULL(MAX(${quoted(column)}), 0) AS last FROM ${quoted(schema, table)}`,
   );
   const [day] = /^\d+-\d\d-\d\d/.exec(String(last)) ?? [];
-  if (!day) return (index) => String(BigInt(String(last).split(".")[0]) + BigInt(index + 1));
-  return (index) => new Date(Date.parse(day) + (index + 1) * 86_400_000).toISOString().slice(0, 10);
+  if (day) {
+    return (index) =>
+      new Date(Date.parse(day) + (index + 1) * 86_400_000).toISOString().slice(0, 10);
+  }
+  const [whole] = String(last).split(/[.:]/);
+  const rest = datatype.startsWith("time") ? ":00:00" : "";
+  return (index) => `${BigInt(whole) + BigInt(index + 1)}${rest}`;
 }
+
+/** Even of one letter, it is no text that somebody uses. */
+const unusedText = (index: number, length: number) =>
+  `${randomUUID()}${index.toString(16)}`
+    .slice(-length)
+    .replace(/\w/g, (digit) => "~}|{`^]\\[@?>=<;:"[Number.parseInt(digit, 16)]);

@@ -247,14 +247,14 @@ export class DocumentWriter {
   private async linkFrom(
     table: MappedTable,
     reference: MappedReference,
-    { held, key }: ListOwner,
+    { held, key, link: own }: ListOwner,
   ): Promise<Values | undefined> {
     const names = reference.keys.map(({ from }) => from);
     const isInKey = names.every((name) => Object.hasOwn(key, name));
     // The table can hold a key in other letters than a request names it.
     const known = held ? keyValues(table, held, names) : key;
     const isCertain = isInKey && (held || (await this.rows.isNamedBy(table, reference)));
-    const link = isCertain && known ? linkIn(known, reference) : undefined;
+    const link = isCertain && known ? linkIn({ ...known, ...own }, reference) : undefined;
     return link ?? this.rows.linkOf(table, reference, key);
   }
 
@@ -333,7 +333,13 @@ export class DocumentWriter {
     const canWait = !leadsTo(table, table);
     const added = wanted.flatMap(({ known, nested }) => (known ? [] : [nested]));
     if (canWait && added.length > 1) await this.rows.readNamed(table, added);
-    if (this.setsValuesAside) await setValuesAside(this.session, this.rows, table, wanted);
+    if (this.setsValuesAside) {
+      // Those that go last have values that others may take.
+      const going = Array.from(emptied.keys(), ({ fields, key }) => {
+        return { nested: fields, link: key, key, known: {} };
+      });
+      await setValuesAside(this.session, this.rows, table, [...wanted, ...going]);
+    }
     const lists = await this.rows.referencesOf(table, "below");
     const rows = new NewRows(this.session, table);
     const changes = new ChangedRows(this.session, table);
@@ -355,7 +361,7 @@ export class DocumentWriter {
           await changes.write();
           await this.updateRow(table, key, nested, known, link);
         }
-        owners.push(() => ({ document: nested, key: { ...key, ...link }, held: known }));
+        owners.push(() => ({ document: nested, key: { ...key, ...link }, held: known, link }));
       } else {
         await changes.write();
         const row = await this.newRow(table, nested, link);
@@ -408,6 +414,8 @@ interface ListOwner {
   document: Document;
   key: Values;
   held?: Document;
+  /** What binds the row to its own list, which can be another one than before. */
+  link?: Values;
 }
 
 const keyOfLeft = ({ key }: LeftRow) => key;
