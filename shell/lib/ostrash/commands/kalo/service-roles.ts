@@ -34,8 +34,9 @@ export async function giveRoles(
   roles: RoleFile[],
 ): Promise<void> {
   const path = String(service.url_context_root);
-  // It would stand for other services, too.
-  if (/[*?]/.test(path)) return;
+  // It would stand for other services, too, as it does for those at other hosts.
+  const served = await metadata.list("service", { url_context_root: path });
+  if (/[*?]/.test(path) || served.length > 1) return;
   for (const { isOwn, parent, privileges, role } of roles) {
     // No role from elsewhere allows everything unseen.
     const all = (await metadata.list("role")).filter((one) => one.id !== fullAccess);

@@ -335,7 +335,6 @@ it("gives copies of a service and projects its roles, which get no other rights"
     "CREATE OR REPLACE REST ROLE owner COMMENT 'Knows all'",
     `LOAD REST PROJECT FROM '${folder}/till'`,
   );
-  rmSync(folder, { recursive: true });
   expect(await run("SHOW REST ROLES FROM SERVICE /till")).toEqual(
     expect.arrayContaining([
       ["seller", null, null, "Sells"],
@@ -348,6 +347,15 @@ it("gives copies of a service and projects its roles, which get no other rights"
     ["GRANT REST DELETE ON SERVICE /till TO `senior`;"],
     ["GRANT REST READ ON SERVICE `/*` TO `owner`;"],
   ]);
+  // At another host, the same path is another service, for which these rights would hold, too.
+  const { id: service_id } = await root.run("kalo.get.service", { url_context_root: "/till" });
+  await root.run("kalo.update.service", { service_id, value: { url_host_name: "other" } });
+  await run(
+    "REVOKE REST READ, UPDATE ON SERVICE /till FROM seller",
+    `LOAD REST PROJECT FROM '${folder}/till'`,
+  );
+  expect(await grants("seller")).toEqual([]);
+  rmSync(folder, { recursive: true });
 });
 
 it("opens to others only what is open to the one who publishes it", async () => {
