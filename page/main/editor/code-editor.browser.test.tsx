@@ -615,6 +615,8 @@ it("takes what is dictated as one piece, as it is, and undoes it as one", async 
   expect(state.model.getValue()).toBe(`-- ${text};`);
   await userEvent.keyboard("{Control>}zz{/Control}");
   expect(state.model.getValue()).toBe("-- ");
+  await cdp().send("Input.insertText", { text: "(\n  a\nb" });
+  expect(state.model.getValue()).toBe("-- (\n  a\nb");
   await end();
 });
 

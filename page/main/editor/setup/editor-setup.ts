@@ -8,13 +8,13 @@ import { shareMenus } from "./editor-menu";
 import { editorTheme } from "./editor-theme";
 import { registerProviders } from "./language-providers";
 import { handOverNearText } from "./near-edit-context";
-import { takeLongPiecesWhole } from "./typed-pieces";
+import { takePiecesWhole } from "./typed-pieces";
 
 /** Tells the editor component about the page's languages and colours, once. */
 export function setUpEditor(): void {
   shareMenus();
   handOverNearText();
-  takeLongPiecesWhole();
+  takePiecesWhole();
   // All texts begin with the same indentation. To guess one, the component would read ten thousand lines.
   StandaloneServices.get(IConfigurationService).updateValue("editor.detectIndentation", false);
   for (const { loader, ...language } of pageLanguages) {
