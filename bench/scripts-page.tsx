@@ -1,6 +1,6 @@
 import { createRoot } from "react-dom/client";
 import { DBType } from "../page/base";
-import { packedText } from "../page/main/documents/opening/packed-text";
+import { sendText } from "../page/main/documents/opening/sent-texts";
 import { ResultArea } from "../page/main/editor/results/result-area";
 import { NotebookDocument } from "../page/main/workspaces/notebooks/notebook-document";
 import { notebookText } from "../page/main/workspaces/notebooks/saving";
@@ -57,7 +57,7 @@ async function saveNotebook(count: number) {
   const written = await timeOf(async () => {
     text = await notebookText("N", notebook.state);
   });
-  const packed = await timeOf(() => packedText(text));
+  const packed = await timeOf(() => sendText(text, () => {}));
   const read = await timeOf(async () => {
     const second = new NotebookDocument(documentPlace(connection, text));
     const [set] = [...second.contexts][0].presentation.sets;

@@ -32,6 +32,7 @@ import { sideBarCommands } from "../commands/side-bar-commands";
 import { workplaceCommands } from "../commands/workplace-commands";
 import { OpenDocumentDataModel } from "../open-document-data-model";
 import { reopenPages } from "../opening/returning-backend";
+import { textsAreSent } from "../opening/sent-texts";
 import { UnsavedTexts } from "../opening/unsaved-texts";
 import { Workplace } from "../workplace";
 import { ClassicLayout } from "./classic-layout";
@@ -134,7 +135,11 @@ export class DocumentModule extends Component<
         ...hubRequests(this.workplace, this.models, () => isReady),
         ...hostChanges(connectionsDataModel),
         desktopWindowCloseRequested: (request) =>
-          answerCloseRequest(request, () => this.workplace.mayCloseWindow()),
+          answerCloseRequest(request, async () => {
+            // What is to be saved is not lost with the window.
+            await textsAreSent();
+            return this.workplace.mayCloseWindow();
+          }),
         settingsChanged: this.handleSettingsChanged,
         profileLoaded: async () => {
           await connectionsDataModel.reloadConnections();

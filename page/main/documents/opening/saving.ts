@@ -1,18 +1,14 @@
-import { Turns } from "../../../../protocol/turns";
 import { EntityType } from "../../../app";
 import { appParameters, saveTextAsFile } from "../../../base";
 import { requisitions } from "../../../messaging";
 import { tabCaption } from "../captions";
 import type { DocumentTab } from "../open-document";
 import type { ConnectionDocumentEntry } from "../open-document-entry";
-import { packedText } from "./packed-text";
+import { type SentText, sendText } from "./sent-texts";
 import { writeText } from "./text-format";
 
-interface ScriptText {
+interface ScriptText extends SentText {
   id: string;
-  content: string;
-  /** Of a long text. */
-  encoding?: "gzip";
   /** The name that the dialog proposes. */
   caption: string;
   fileName?: string;
@@ -65,15 +61,11 @@ export async function saveDocument(tab: DocumentTab, saveAs: boolean): Promise<v
   const caption = tabCaption(tab);
   if (appParameters.embedded) {
     const script = { id, caption, fileName, fingerprint, language, saveAs, version };
-    await sending.take(async () => {
-      requisitions.executeRemote("editorSaveScript", { ...script, ...(await packedText(content)) });
-    });
-    return;
+    return sendText(content, (text) =>
+      requisitions.executeRemote("editorSaveScript", { ...script, ...text }),
+    );
   }
   await saveTextAsFile(content, caption);
   file.savedVersion = version;
   tab.changed();
 }
-
-/** A short text must not overtake a longer one of the same file, which takes a while to pack. */
-const sending = new Turns();

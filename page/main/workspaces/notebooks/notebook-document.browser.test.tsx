@@ -1,10 +1,12 @@
-import { expect, it } from "vitest";
+import { expect, it, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { render } from "vitest-browser-react";
-import { DBType } from "../../../base";
+import { appParameters, DBType } from "../../../base";
+import { requisitions } from "../../../messaging";
 import { documentPlace } from "../testing/document-place";
 import { openConnection } from "../testing/open-connection";
 import { NotebookDocument } from "./notebook-document";
+import { readNotebook } from "./notebook-file";
 import { notebookText } from "./saving";
 
 it("recalls what has run, and then what was being written", async () => {
@@ -67,6 +69,36 @@ it("maximizes the rows of a file where they are: the connection may have others 
   await expect.element(page.getByText("from the file", { exact: true })).toBeInViewport();
   await unmount();
   await second.end();
+  await connection.close();
+});
+
+it("saves what was there at each wish, in their order", async () => {
+  const connection = await openConnection(DBType.Sqlite);
+  const notebook = new NotebookDocument(documentPlace(connection));
+  const { contexts, runner, state } = notebook;
+  state.model.setValue("SELECT 1 AS a;\nSELECT 2 AS a;");
+  contexts.divideLast(2, "sql");
+  for (const block of contexts) await runner.run(block);
+  const { embedded } = appParameters;
+  appParameters.embedded = true;
+  const sent = vi.spyOn(requisitions, "executeRemote").mockReturnValue(true);
+  const save = () => notebook.requests.editorSaveNotebook!({});
+  const first = save();
+  const removed = contexts.removeAllResults();
+  state.model.setValue("SELECT 3;");
+  await Promise.all([first, removed, save()]);
+  const files = sent.mock.calls
+    .filter(([command]) => command === "editorSaveNotebook")
+    .map(([, data]) => readNotebook((data as { content: string }).content));
+  expect(files.map(({ content }) => content)).toEqual([
+    "SELECT 1 AS a;\nSELECT 2 AS a;",
+    "SELECT 3;",
+  ]);
+  const rows = files[0].contexts.map(({ data }) => data?.flatMap((packet) => packet.rows).length);
+  expect(rows).toEqual([1, 1]);
+  sent.mockRestore();
+  appParameters.embedded = embedded;
+  await notebook.end();
   await connection.close();
 });
 

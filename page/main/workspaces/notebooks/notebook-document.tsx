@@ -4,7 +4,7 @@ import { appParameters, saveTextAsFile, ui } from "../../../base";
 import { type HubHandlers, requisitions } from "../../../messaging";
 import { tabCaption } from "../../documents/captions";
 import type { DocumentPlace, RunOptions, ToolbarItems } from "../../documents/open-document";
-import { packedText } from "../../documents/opening/packed-text";
+import { sendText } from "../../documents/opening/sent-texts";
 import type { ExecutionContext } from "../../editor/blocks/execution-context";
 import { createEditorState, mixedLanguage } from "../../editor/editor-model";
 import { Chat } from "../chat/chat";
@@ -133,16 +133,18 @@ export class NotebookDocument extends EditorDocument {
     const { fileName, fingerprint, version } = file;
     const { caption, id } = place.entry;
     if (this.editor.current?.backend) state.viewState = this.editor.current.backend.saveViewState();
-    const content = await notebookText(caption, state);
+    const content = notebookText(caption, state);
     // As on its tab.
     const tab = this.page.tabs.find(({ entry }) => entry === place.entry);
     const defaultFileName = tab ? tabCaption(tab) : `${caption}.ostra-notebook`;
     if (appParameters.embedded) {
       const request = { id, fileName, fingerprint, defaultFileName, saveAs, version };
-      const packed = await packedText(content);
-      return requisitions.executeRemote("editorSaveNotebook", { ...request, ...packed });
+      await sendText(content, (text) =>
+        requisitions.executeRemote("editorSaveNotebook", { ...request, ...text }),
+      );
+      return true;
     }
-    await saveTextAsFile(content, defaultFileName);
+    await saveTextAsFile(await content, defaultFileName);
     this.markSaved(version);
     return true;
   };

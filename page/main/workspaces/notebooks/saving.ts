@@ -19,14 +19,15 @@ export async function notebookText(
   mostPackets?: number,
 ): Promise<string> {
   const { model, options, viewState } = state;
-  // As they are now: while rows are read, the user may type on.
+  // All as it is now: while rows are read, the user may type on, run a block again or close the tab.
   const content = model.getValue();
   const blocks = Array.from(model.executionContexts ?? [], recordOf);
-  const contexts: NotebookBlock[] = [];
-  for (const { sets, state } of blocks) {
-    const data = await Promise.all(sets.map((set) => packetsOf(set, mostPackets)));
-    contexts.push({ state, data: data.flat() });
-  }
+  const contexts = await Promise.all(
+    blocks.map(async ({ sets, state }): Promise<NotebookBlock> => {
+      const data = await Promise.all(sets.map((set) => packetsOf(set, mostPackets)));
+      return { state, data: data.flat() };
+    }),
+  );
   return writeNotebook({ caption, content, options, viewState, contexts });
 }
 
