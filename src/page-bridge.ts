@@ -1,5 +1,6 @@
 import type { HostMessage, MigrationStartAnswer } from "../protocol/host-messages";
 import type { NativeMenuEvent } from "../protocol/native-menus";
+import { nextTask } from "../protocol/next-task";
 import type { BackendBridge, HostBridge, OpenedFile, SentFile } from "../protocol/page-bridges";
 import type { BridgePort } from "../windowing";
 import { type Channel, channels } from "./channels";
@@ -109,13 +110,4 @@ function bytesOf(base64: string) {
   const bytes = new Uint8Array(characters.length);
   for (let index = 0; index < bytes.length; ++index) bytes[index] = characters.charCodeAt(index);
   return bytes;
-}
-
-function nextTask(): Promise<unknown> {
-  const { port1, port2 } = new MessageChannel();
-  const task = new Promise((resolve) => {
-    port1.onmessage = resolve;
-  });
-  port2.postMessage(undefined);
-  return task;
 }

@@ -1,19 +1,9 @@
 /** Waiting for a time, for a condition, or for an operation that may take too long. */
 
+export { nextTask } from "../../protocol/next-task";
+
 export function sleep(milliseconds: number): Promise<void> {
   return new Promise((resolve) => setTimeout(resolve, milliseconds));
-}
-
-/** Lets the page draw and hear its user. Other than a timer, it is not put off in a hidden window. */
-export function nextTask(): Promise<void> {
-  return new Promise((resolve) => {
-    const { port1, port2 } = new MessageChannel();
-    port1.onmessage = () => {
-      port1.close();
-      resolve();
-    };
-    port2.postMessage(undefined);
-  });
 }
 
 /** Looks at a condition every 100 ms and tells at the end whether it held. */
