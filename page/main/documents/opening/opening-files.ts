@@ -65,26 +65,27 @@ export async function showFile(
   fingerprint?: string,
   wish = new Wish(workplace),
 ): Promise<boolean> {
-  if (!wish.workspace.details) {
+  const { details } = wish.workspace;
+  if (!details) {
     void ui.showInformationMessage(`Open a connection first, to work with ${path} there.`);
     return false;
   }
-  // Before its page is looked for: that could be closed while a dump is read.
-  const file = await readText(bytes).catch(() => undefined);
-  await nextTask();
-  const page = await workplace.opening.userPage(undefined, wish);
-  if (!page) return false;
-  const document = documentOfFile(path, page.connection.details.dbType);
+  const document = documentOfFile(path, details.dbType);
   if (!document || (document.type === EntityType.Notebook && !canOpenNotebooks(workplace))) {
     void ui.showErrorMessage(`Unsupported file type: ${path}`);
     return false;
   }
-  if (!file) {
+  const file = await readText(bytes).catch((error) => {
     // Some of its letters would be lost when it is saved again.
-    void ui.showErrorMessage(`This file is not in UTF-8: ${path}`);
-    return false;
-  }
+    const isForeign = error instanceof TypeError;
+    void ui.showErrorMessage(`This file is ${isForeign ? "not in UTF-8" : "too long"}: ${path}`);
+  });
+  if (!file) return false;
   const { format, text } = file;
+  await nextTask();
+  // Only now: it could have been closed while a dump was read.
+  const page = await workplace.opening.userPage(undefined, wish);
+  if (!page) return false;
   const show = async () => {
     const open = page.tabs.find((tab) => tab.document.file?.fileName === path);
     if (open && !(await isOutdated(open, text))) return workplace.showPage(page, open, wish);

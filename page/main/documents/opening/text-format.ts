@@ -23,7 +23,6 @@ export async function readText(
 ): Promise<{ text: string; format: TextFormat }> {
   const bytes = file instanceof ArrayBuffer ? new Uint8Array(file) : file;
   const decoder = new TextDecoder("utf-8", { fatal: true, ignoreBOM: true });
-  const parts: string[] = [];
   const texts: string[] = [];
   let lineEnd: string | undefined;
   let isMixed = false;
@@ -40,7 +39,6 @@ export async function readText(
       : content;
     lineEnd ??= /\r\n?|\n/.exec(content)?.[0];
     isMixed ||= withLineEnd(text, lineEnd) !== content;
-    parts.push(content);
     texts.push(text);
     if (!isLast) await nextTask();
   }
@@ -48,7 +46,9 @@ export async function readText(
   const [byteOrderMarks] = /^\ufeff*/.exec(whole)!;
   const text = whole.slice(byteOrderMarks.length);
   if (!isMixed) return { text, format: { byteOrderMarks, lineEnd: lineEnd ?? "\n" } };
-  const mixed = parts.join("").slice(byteOrderMarks.length);
+  const mixed = new TextDecoder("utf-8", { ignoreBOM: true })
+    .decode(bytes)
+    .slice(byteOrderMarks.length);
   return { text, format: { byteOrderMarks, lineEnd: usualLineEnd(mixed), mixed } };
 }
 
