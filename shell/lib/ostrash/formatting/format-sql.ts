@@ -1,6 +1,7 @@
+import { findKeywords } from "./keywords";
 import { layOutScript } from "./layout";
 import { type Token, type TokenOptions, tokenize } from "./tokens";
-import { findKeywords, findNames, reservedWords } from "./words";
+import { findNames, reservedWords } from "./words";
 
 export interface FormatOptions extends TokenOptions {
   indentWidth: number;

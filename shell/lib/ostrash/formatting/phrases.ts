@@ -1,8 +1,9 @@
 import type { Token } from "./tokens";
+import { reservedWords } from "./words";
 
 /**
  * Finds words by their company, a phrase to a line. A sign stands for itself, a quote for any text, 0 for
- * any number, and "*" for any word or text.
+ * any number, ";" for the end of the statement, and "*" for any name or text.
  */
 export function findPhrases(text: string): (tokens: Token[], index: number) => boolean {
   const phrases = text
@@ -34,10 +35,10 @@ export function findPhrases(text: string): (tokens: Token[], index: number) => b
 }
 
 function isPart(part: string[], token: Token | undefined): boolean {
-  if (token?.kind === "string") return part.includes("'") || part.includes("*");
-  if (token?.kind === "number") return part.includes("0");
-  return (
-    token !== undefined &&
-    (part.includes(token.word) || (part[0] === "*" && ["quotedName", "word"].includes(token.kind)))
-  );
+  if (!token || token.kind === "semicolon") return part.includes(";");
+  if (token.kind === "string") return part.includes("'") || part.includes("*");
+  if (token.kind === "number") return part.includes("0");
+  const canBeName =
+    token.kind === "quotedName" || (token.kind === "word" && !reservedWords.has(token.word));
+  return part.includes(token.word) || (part[0] === "*" && canBeName);
 }
