@@ -50,18 +50,7 @@ export async function answerObject(
   }
   if (method === "POST" && key === undefined)
     return inTransaction(session, () => create(session, request));
-  if (method === "PUT" && key !== undefined) {
-    const put = (setsValuesAside: boolean) =>
-      inTransaction(session, () => replace(session, request, setsValuesAside));
-    return put(false).catch((error) => {
-      // By another row of the document, perhaps, which leaves the value.
-      if (object.table.references.length === 0 || !isTaken(error)) throw error;
-      return put(true).catch((other) => {
-        // Meanwhile, somebody else can have been faster.
-        throw other instanceof Refusal && other.status === 412 ? other : error;
-      });
-    });
-  }
+  if (method === "PUT" && key !== undefined) return put(session, request);
   if (method === "DELETE") return inTransaction(session, () => remove(session, request));
   throw notFound();
 }
@@ -126,6 +115,21 @@ async function create(session: WorkingSession, request: ObjectRequest): Promise<
     return writeJson(shown({ fields: document, checked: document }, request));
   }
   return writeJson(shown(await readOne(session, request, key), request));
+}
+
+/** A unique value can be taken by another row of the document, which leaves it: then all begins anew. */
+async function put(session: WorkingSession, request: ObjectRequest): Promise<string> {
+  const attempt = (setsValuesAside: boolean) =>
+    inTransaction(session, () => replace(session, request, setsValuesAside));
+  try {
+    return await attempt(false);
+  } catch (error) {
+    if (request.object.table.references.length === 0 || !isTaken(error)) throw error;
+    return attempt(true).catch((other) => {
+      // Meanwhile, somebody else can have been faster.
+      throw other instanceof Refusal && other.status === 412 ? other : error;
+    });
+  }
 }
 
 async function replace(
