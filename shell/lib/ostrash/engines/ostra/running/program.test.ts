@@ -644,3 +644,15 @@ it("gives back programs as they were written", () => {
   expect(catalog.schemaObjects("shop", "Routine", "function")).toContain("order_total");
   expect(catalog.schemaObjects("shop", "Event")).toEqual(["forget_old_prices"]);
 });
+
+it("counts a variable once for each row, also where a step is refused", () => {
+  client.run("CREATE TABLE counted (id INT PRIMARY KEY)");
+  client.run("INSERT INTO counted VALUES (1), (2)");
+  client.run(`CREATE PROCEDURE count_rows() UPDATE counted
+    SET id = @v := @v + (SELECT MIN(id) FROM counted) WHERE id < 2`);
+  client.run("SET @v = 1");
+  expect(client.error("CALL count_rows()")).toBe(
+    "1062: Duplicate entry '2' for key 'counted.PRIMARY'",
+  );
+  expect(client.value("SELECT @v")).toBe(2);
+});

@@ -84,6 +84,7 @@ it("changes rows only by a key while updates are to be safe", () => {
     expect(client.error(sql)).toMatch(/^1175/);
   }
   expect(client.run("UPDATE t SET name = 'x' WHERE n > 10")).toBe(2);
+  expect(client.run("UPDATE IGNORE t SET name = 'y' WHERE n > 10")).toBe(2);
   expect(client.run("DELETE a FROM t a JOIN (SELECT 1 AS id) b USING (id)")).toBe(1);
   expect(client.run("DELETE FROM t LIMIT 1")).toBe(1);
   client.run("ROLLBACK");

@@ -720,6 +720,17 @@ it.each([
   }
 });
 
+it("works out the values of the rows in their order, whichever key has found them", () => {
+  client.run("CREATE TABLE u (id INT PRIMARY KEY, a INT, name VARCHAR(9), n INT, KEY (a, name))");
+  client.run("INSERT INTO u VALUES (1, 9, 'one', 0), (2, 8, 'two', 0), (3, 7, 'three', 0)");
+  client.run("SET sql_mode = ''");
+  client.run("UPDATE u SET a = LAST_INSERT_ID(id), n = name WHERE a > 0");
+  const first = client.rows("SHOW WARNINGS")[0][2];
+  client.run("SET sql_mode = DEFAULT");
+  expect(first).toBe("Incorrect integer value: 'one' for column 'n' at row 1");
+  expect(client.value("SELECT LAST_INSERT_ID()")).toBe(3);
+});
+
 it("fails for no value of a row that is not meant, whatever its keys hold", () => {
   client.run("CREATE TABLE u (id INT PRIMARY KEY, n INT, name VARCHAR(9), KEY (n))");
   client.run("INSERT INTO u VALUES (1, 1, 'one'), (2, 2, 'two')");

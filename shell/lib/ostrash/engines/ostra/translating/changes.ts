@@ -151,6 +151,9 @@ export const and = (...parts: (string | undefined)[]) => {
   return given.length > 0 ? ` WHERE ${given.join(" AND ")}` : "";
 };
 
+/** Sorts rows by their numbers. The sign lets SQLite choose the best key to find them by. */
+export const inPlace = (id: string, where?: string) => ` ORDER BY ${where ? "+" : ""}${id}`;
+
 /** Adds the table that is changed under the name by which SQLite knows it in this place. */
 export function addTarget(
   t: Translation,

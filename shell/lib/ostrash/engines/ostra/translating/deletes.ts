@@ -7,6 +7,7 @@ import {
   and,
   boundRows,
   chosenRows,
+  inPlace,
   keptRows,
   passingRows,
   rowNumber,
@@ -31,7 +32,7 @@ export function translateDelete(t: Translation, change: Delete): TranslatedChang
     const id = () => `${source.sql}.${rowNumber(table.definition)}`;
     const rows = () => `${common}SELECT ${id()} FROM ${sql}${and(chosen ?? where)}`;
     if (triggersOf(t, table, "DELETE").length > 0) {
-      const order = change.order ? translateOrder(t, scope, change.order) : ` ORDER BY ${id()}`;
+      const order = change.order ? translateOrder(t, scope, change.order) : inPlace(id(), where);
       return passingRows(table, "DELETE", change, rows() + order);
     }
     const deleting = `${common}DELETE FROM ${sql}`;

@@ -19,6 +19,7 @@ import {
   boundRows,
   chosenRows,
   columnsOf,
+  inPlace,
   keptRows,
   passingRows,
   type RowChange,
@@ -53,23 +54,18 @@ export function translateUpdate(t: Translation, update: Update): TranslatedChang
   const where = update.where && condition(t, scope, update.where);
   const chosen = chosenRows(t, scope, table, source, sql, where, update);
   const passes = triggersOf(t, table, "UPDATE").length > 0;
-  const isInTurn = areInTurn(update.assignments);
   const id = () => `${source.sql}.${rowNumber(table.definition)}`;
-  const hasPlaces = isInTurn || passes || update.ignore || update.limit;
-  const order =
-    (hasPlaces && !update.order ? ` ORDER BY ${id()}` : translateOrder(t, scope, update.order)) +
-    (update.limit ? translateLimit(t, scope, { count: update.limit }) : "");
-  const found = () => `SELECT ${id()} AS "~row" FROM ${sql}${and(where)}${order}`;
+  const order = translateOrder(t, scope, update.order);
+  const limit = update.limit ? translateLimit(t, scope, { count: update.limit }) : "";
+  const found = () =>
+    `SELECT ${id()} AS "~row" FROM ${sql}${and(where)}${order || inPlace(id(), where)}${limit}`;
   scope.clause = "field list";
   const assigned = assignments(t, scope, source, table, update.assignments);
   // What a value reads of the table itself is meant as it was before the first row changes, and what is
   // made to fit brings one warning, however often a row is looked at.
   if (readsTable(assigned, table) || ((update.ignore || assigned.warns) && !passes)) {
-    // A limit keeps the rows in their order while variables count them.
-    const inOrder = `(${found()}${update.limit ? "" : " LIMIT -1"}) CROSS JOIN ${sql} WHERE ${id()} = "~row"`;
-    const steps = andSteps(assigned);
-    // Before it sorts, SQLite would work out the values of rows beyond the limit, too.
-    const from = steps || update.limit ? inOrder + steps : `${sql}${and(where)}${order}`;
+    // SQLite sorts last, when all values are worked out, unless a limit keeps the rows in their order before.
+    const from = `(${found()}${limit ? "" : " LIMIT -1"}) CROSS JOIN ${sql} WHERE ${id()} = "~row"${andSteps(assigned)}`;
     return updateKept(t, update, table, source, assigned.values, common, from);
   }
   if (passes) {
@@ -107,6 +103,7 @@ export function translateUpdate(t: Translation, update: Update): TranslatedChang
   const collisions = update.order
     ? collisionsOf(table, source, assigned, `${sql}${and(chosen ?? where, "true")}`, common)
     : {};
+  const isInTurn = areInTurn(update.assignments);
   if (!isInTurn && !collisions.isInTurn && !collisions.meets) return change;
   const isChosen = `${id()} IN ${boundRows}`;
   // They are found already, whatever becomes of the condition meanwhile.
@@ -214,7 +211,14 @@ function updateKept(
   const isSame = `${target}.${id} = "~new"."~id"`;
   const passes = triggersOf(t, table, "UPDATE").length > 0;
   // Programs come here again and again, and a table that is made each time takes longer than the change.
-  const isStep = t.isKept && place === undefined && !passes && !update.ignore && !update.order;
+  // What a variable counts may count once only, also if SQLite refuses the change and is asked why.
+  const isStep =
+    t.isKept &&
+    place === undefined &&
+    !passes &&
+    !update.ignore &&
+    !update.order &&
+    !areInTurn(update.assignments);
   const kept = isStep
     ? `(WITH "~kept"(${['"~id"', ...names].join(", ")}) AS MATERIALIZED (${query}) SELECT * FROM "~kept")`
     : keep.table;
@@ -230,7 +234,7 @@ function updateKept(
     columns: columns.map((column) => column.name),
     sql:
       `SELECT ${columns.map((column) => all.values.get(column.name)?.sql ?? columnSql(source, column)).join(", ")} ` +
-      `FROM ${both}${and(isSame, more)}`,
+      `FROM ${both}${and(isSame, more, all.changed)}`,
   });
   const change = {
     table,
