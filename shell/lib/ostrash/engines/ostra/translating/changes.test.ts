@@ -731,6 +731,16 @@ it("works out the values of the rows in their order, whichever key has found the
   expect(client.value("SELECT LAST_INSERT_ID()")).toBe(3);
 });
 
+it("numbers a new row also where its own number becomes 0", () => {
+  client.run("CREATE TABLE u (id INT UNSIGNED AUTO_INCREMENT PRIMARY KEY, n INT)");
+  client.run("INSERT IGNORE INTO u VALUES (0.3, 1), (-1, 2), ('x', 3)");
+  expect(client.rows("SELECT id, n FROM u")).toEqual([
+    [1, 1],
+    [2, 2],
+    [3, 3],
+  ]);
+});
+
 it("fails for no value of a row that is not meant, whatever its keys hold", () => {
   client.run("CREATE TABLE u (id INT PRIMARY KEY, n INT, name VARCHAR(9), KEY (n))");
   client.run("INSERT INTO u VALUES (1, 1, 'one'), (2, 2, 'two')");

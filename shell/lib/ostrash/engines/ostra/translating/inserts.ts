@@ -246,7 +246,7 @@ const nextNumber = (t: Translation, table: NewRowTarget, column: ColumnDefinitio
 const seen = (t: Translation, { passes }: NewRowTarget, { type }: ColumnDefinition, sql: string) =>
   passes ? shown(t, sql, type) : sql;
 
-/** NULL asks for the next number, and so does 0 unless the SQL mode says otherwise. */
+/** NULL asks for the next number, and so does what becomes 0 unless the SQL mode says otherwise. */
 function autoValue(
   t: Translation,
   table: NewRowTarget,
@@ -255,7 +255,7 @@ function autoValue(
 ): string {
   const { constant } = piece;
   const given = constant === null ? "NULL" : stored(t, piece, column, 1);
-  const isZero = constant === undefined || (constant !== null && Number(constant) === 0);
+  const isZero = constant !== null && !(Number(constant) >= 1);
   const value = isZero && !t.around.zeroIsNumber ? `nullif(${given}, 0)` : given;
   // Triggers may still bring a number.
   return t.counter && !table.passes ? t.call("next_auto_value", value) : value;
