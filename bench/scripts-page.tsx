@@ -57,7 +57,7 @@ async function saveNotebook(count: number) {
   const written = await timeOf(async () => {
     text = await notebookText("N", notebook.state);
   });
-  const packed = await timeOf(() => sendText(text, () => {}));
+  const packed = await timeOf(() => sendText("N", text, () => {}));
   const read = await timeOf(async () => {
     const second = new NotebookDocument(documentPlace(connection, text));
     const [set] = [...second.contexts][0].presentation.sets;

@@ -9,3 +9,24 @@ export class Turns {
     return turn;
   }
 }
+
+/** Turns of their own for each name, a file's for example. Work that has several waits for all of them. */
+export class NamedTurns {
+  private readonly last = new Map<string, Promise<unknown>>();
+
+  take<Result>(names: string[], work: () => Promise<Result>): Promise<Result> {
+    const before = names.map((name) => this.last.get(name));
+    const turn = Promise.allSettled(before).then(work);
+    for (const name of names) this.last.set(name, turn);
+    const leave = () => {
+      for (const name of names) if (this.last.get(name) === turn) this.last.delete(name);
+    };
+    turn.then(leave, leave);
+    return turn;
+  }
+
+  /** Resolves when nobody waits any more. */
+  async over(): Promise<void> {
+    while (this.last.size > 0) await Promise.allSettled(this.last.values());
+  }
+}

@@ -2,6 +2,7 @@ import { createHash } from "node:crypto";
 import { createReadStream } from "node:fs";
 import { stat } from "node:fs/promises";
 import { pipeline } from "node:stream/promises";
+import { NamedTurns } from "../protocol/turns";
 import { replaceFile } from "./replace-file";
 
 /** A file as a document knows it. */
@@ -38,8 +39,8 @@ export interface DocumentSave {
 /** Writes the files of documents: each where its document lies by then, and in the order of the wishes. */
 export class DocumentFiles {
   private readonly documents = new Map<string, DocumentFile>();
-  /** The last write of each document and to each path. */
-  private readonly turns = new Map<string, Promise<unknown>>();
+  /** By document and by path. */
+  private readonly turns = new NamedTurns();
 
   async save({ id, known, ...save }: DocumentSave): Promise<void> {
     const document = this.documents.get(id) ?? { path: known?.path, known, isAsking: false };
@@ -58,7 +59,7 @@ export class DocumentFiles {
       }
     }
     const path = document.path!;
-    await this.inTurn([id, path], async () => {
+    await this.turns.take([id, path], async () => {
       // The new file could not be written, as the user has been told. The old one is not meant.
       if (!isChosen && path !== document.known?.path) return;
       try {
@@ -78,23 +79,12 @@ export class DocumentFiles {
 
   /** For what belongs to no document. */
   write(path: string, content: Uint8Array): Promise<void> {
-    return this.inTurn([path], () => replaceFile(path, content));
+    return this.turns.take([path], () => replaceFile(path, content));
   }
 
   /** Resolves when all is written that was to be. */
-  async written(): Promise<void> {
-    while (this.turns.size > 0) await Promise.allSettled(this.turns.values());
-  }
-
-  private inTurn<Result>(names: string[], work: () => Promise<Result>): Promise<Result> {
-    const before = names.map((name) => this.turns.get(name));
-    const turn = Promise.allSettled(before).then(work);
-    for (const name of names) this.turns.set(name, turn);
-    const leave = () => {
-      for (const name of names) if (this.turns.get(name) === turn) this.turns.delete(name);
-    };
-    turn.then(leave, leave);
-    return turn;
+  written(): Promise<void> {
+    return this.turns.over();
   }
 }
 

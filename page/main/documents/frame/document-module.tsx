@@ -136,9 +136,10 @@ export class DocumentModule extends Component<
         ...hostChanges(connectionsDataModel),
         desktopWindowCloseRequested: (request) =>
           answerCloseRequest(request, async () => {
+            if (!(await this.workplace.mayCloseWindow())) return false;
             // What is to be saved is not lost with the window.
             await textsAreSent();
-            return this.workplace.mayCloseWindow();
+            return true;
           }),
         settingsChanged: this.handleSettingsChanged,
         profileLoaded: async () => {

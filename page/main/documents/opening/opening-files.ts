@@ -1,4 +1,4 @@
-import { Turns } from "../../../../protocol/turns";
+import { NamedTurns } from "../../../../protocol/turns";
 import { EntityType } from "../../../app";
 import { appParameters, DBType, errorText, nextTask, selectFile, ui, uuid } from "../../../base";
 import { requisitions } from "../../../messaging";
@@ -97,7 +97,7 @@ export async function showFile(
     return true;
   };
   try {
-    return await showing.take(show);
+    return await showing.take([path], show);
   } catch (error) {
     // A notebook that is none, for example.
     void ui.showErrorMessage(errorText(error));
@@ -106,7 +106,7 @@ export async function showFile(
 }
 
 /** Asked for twice, a file is open already when its turn comes again. */
-const showing = new Turns();
+const showing = new NamedTurns();
 
 /**
  * Two tabs of one file would be saved over each other. What was typed into the first one goes on; what

@@ -61,7 +61,7 @@ export async function saveDocument(tab: DocumentTab, saveAs: boolean): Promise<v
   const caption = tabCaption(tab);
   if (appParameters.embedded) {
     const script = { id, caption, fileName, fingerprint, language, saveAs, version };
-    return sendText(content, (text) =>
+    return sendText(id, content, (text) =>
       requisitions.executeRemote("editorSaveScript", { ...script, ...text }),
     );
   }

@@ -1,4 +1,5 @@
-import { bufferToBase64, nextTask } from "../../../base";
+import { NamedTurns } from "../../../../protocol/turns";
+import { bufferToBase64, nextTask, sleep } from "../../../base";
 
 /** A text as it travels to the host. */
 export interface SentText {
@@ -13,24 +14,29 @@ const longestPlainText = 1_000_000;
 /** To pack so many characters takes a few milliseconds. */
 const part = 500_000;
 
-let last: Promise<unknown> = Promise.resolve();
+/** In milliseconds. */
+const longestSending = 10_000;
+
+const sending = new NamedTurns();
 
 /**
- * Sends texts in the order of the wishes: a short one must not overtake a longer one of the same file,
+ * Sends the texts of a document in the order of the wishes: a short one must not overtake a longer one,
  * which takes a while to read and to pack.
  */
 export function sendText(
+  documentId: string,
   text: string | Promise<string>,
   send: (text: SentText) => unknown,
 ): Promise<void> {
-  const turn = Promise.all([pack(text), last]).then(([packed]) => void send(packed));
-  last = turn.catch(() => {});
-  return turn;
+  const packed = pack(text);
+  // Its failure is told when its turn comes.
+  packed.catch(() => {});
+  return sending.take([documentId], async () => void send(await packed));
 }
 
-/** Resolves when the host has all texts that were to be sent until now. */
+/** Resolves when the host has all texts that were to be sent, or when one takes too long to be waited for. */
 export async function textsAreSent(): Promise<void> {
-  await last;
+  await Promise.race([sending.over(), sleep(longestSending)]);
 }
 
 /** The page goes on while a long text is packed. */

@@ -139,7 +139,7 @@ export class NotebookDocument extends EditorDocument {
     const defaultFileName = tab ? tabCaption(tab) : `${caption}.ostra-notebook`;
     if (appParameters.embedded) {
       const request = { id, fileName, fingerprint, defaultFileName, saveAs, version };
-      await sendText(content, (text) =>
+      await sendText(id, content, (text) =>
         requisitions.executeRemote("editorSaveNotebook", { ...request, ...text }),
       );
       return true;
