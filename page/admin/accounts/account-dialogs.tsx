@@ -1,7 +1,7 @@
 import { Component, createRef, type ReactNode } from "react";
 import { runTask } from "../../app/tasks/tasks";
 import { errorText, ui } from "../../base";
-import { behindQuestions, DialogOpening, ValueEditDialog } from "../../controls";
+import { LateDialogs, ValueEditDialog } from "../../controls";
 import type { ShellInterfaceSqlEditor } from "../../messaging";
 import { type Account, accountIdentifier } from "./account";
 import type { AccountActions } from "./account-commands";
@@ -49,7 +49,7 @@ export class AccountDialogs extends Component<AccountDialogsProperties> implemen
   override render(): ReactNode {
     return (
       <>
-        <DialogOpening value={behindQuestions}>
+        <LateDialogs>
           <CreateUserDialog
             ref={this.accountRef}
             backend={this.props.backend}
@@ -61,7 +61,7 @@ export class AccountDialogs extends Component<AccountDialogsProperties> implemen
             backend={this.props.backend}
             reload={() => this.props.reload()}
           />
-        </DialogOpening>
+        </LateDialogs>
         <PasswordChangeDialog ref={this.passwordRef} id="userAccountPasswordDialog" />
         <GeneratedPasswordDialog ref={this.generatedRef} />
       </>

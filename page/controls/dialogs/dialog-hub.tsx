@@ -2,7 +2,7 @@ import { type ComponentClass, createRef, type ReactNode, type RefObject } from "
 import { type DialogRequest, DialogResponseClosure, ui } from "../../base";
 import { ComponentBase, type ComponentProperties } from "../component-base";
 import type { AwaitableValueEditDialog } from "./awaitable-value-edit-dialog";
-import { DialogOpening } from "./dialog";
+import { LateDialogs } from "./dialog";
 
 /** By their kinds, in the order in which they are drawn. */
 export type DialogTypes<Kind> = ReadonlyArray<
@@ -31,9 +31,9 @@ export abstract class DialogHub<Kind> extends ComponentBase<DialogHubProperties>
       const ref = this.dialogRefs.get(kind) ?? createRef();
       this.dialogRefs.set(kind, ref);
       return (
-        <DialogOpening key={String(kind)} value={() => this.openingOf(kind)}>
+        <LateDialogs key={String(kind)} opening={() => this.openingOf(kind)}>
           <Dialog ref={ref as RefObject<never>} />
-        </DialogOpening>
+        </LateDialogs>
       );
     });
   }

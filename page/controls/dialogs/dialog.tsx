@@ -2,7 +2,7 @@ import { type ContextType, createContext, createRef, type ReactNode } from "reac
 import { ComponentBase, type ComponentProperties } from "../component-base";
 import { Portal, type PortalOptions } from "../popups/portal";
 import { type DialogActions, DialogContent } from "./dialog-content";
-import { isChoosing, isTyping } from "./typing";
+import { isTyping } from "./typing";
 
 export interface DialogProperties extends ComponentProperties {
   caption?: ReactNode;
@@ -15,11 +15,30 @@ export interface DialogProperties extends ComponentProperties {
   onClose?(cancelled: boolean, props: Readonly<DialogProperties>): void;
 }
 
-/** Whether a dialog that has been asked for may open now, later or never. */
-export const DialogOpening = createContext<() => "now" | "later" | "never">(() => "now");
+type OpeningTime = "now" | "later" | "never";
 
-/** For dialogs that load: what was asked meanwhile is answered first, since the page may close with that. */
-export const behindQuestions = () => (Portal.portalStack.empty ? "now" : "later");
+const atOnce = (): OpeningTime => "now";
+
+const DialogOpening = createContext(atOnce);
+
+/**
+ * Stands around dialogs that load before they open. What was asked meanwhile is answered first, since their
+ * page may close with that.
+ */
+export function LateDialogs({
+  children,
+  opening = atOnce,
+}: {
+  children: ReactNode;
+  /** Whether they may open where the user is now. */
+  opening?(): OpeningTime;
+}): ReactNode {
+  const behindQuestions = () => {
+    const time = opening();
+    return time === "now" && !Portal.portalStack.empty ? "later" : time;
+  };
+  return <DialogOpening value={behindQuestions}>{children}</DialogOpening>;
+}
 
 /** A modal dialog that can be moved by its title bar. */
 export class Dialog extends ComponentBase<DialogProperties> {
@@ -32,7 +51,7 @@ export class Dialog extends ComponentBase<DialogProperties> {
   /** What the owner asked for; a disabled dialog ignores Escape all the same. */
   private closeOnEscape = true;
 
-  /** Runs while somebody still types or chooses, or is on another page, and opens the dialog then. */
+  /** Runs while somebody still types, is asked something else or is on another page, and opens the dialog then. */
   private waiting?: ReturnType<typeof setInterval>;
 
   constructor(props: DialogProperties) {
@@ -56,7 +75,7 @@ export class Dialog extends ComponentBase<DialogProperties> {
     const open = () => {
       const time = this.context();
       if (time === "never") this.handleClose(true);
-      if (time !== "now" || isTyping() || isChoosing()) return;
+      if (time !== "now" || isTyping()) return;
       this.stopWaiting();
       this.portalRef.current?.open({
         backgroundOpacity: 0.5,
@@ -90,18 +109,21 @@ export class Dialog extends ComponentBase<DialogProperties> {
         onOpen={this.handleOpen}
         onClose={this.handleClose}
       >
-        <DialogContent
-          className={this.getEffectiveClassNames([])}
-          caption={caption}
-          header={header}
-          content={content}
-          actions={actions}
-          draggable
-          disabled={disabled}
-          onCloseClick={this.handleCloseClick}
-        >
-          {children}
-        </DialogContent>
+        {/* What is asked for in an open dialog does not wait for that one. */}
+        <DialogOpening value={atOnce}>
+          <DialogContent
+            className={this.getEffectiveClassNames([])}
+            caption={caption}
+            header={header}
+            content={content}
+            actions={actions}
+            draggable
+            disabled={disabled}
+            onCloseClick={this.handleCloseClick}
+          >
+            {children}
+          </DialogContent>
+        </DialogOpening>
       </Portal>
     );
   }

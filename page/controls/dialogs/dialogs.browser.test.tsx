@@ -10,7 +10,7 @@ import { DropdownItem } from "../dropdown-item";
 import { Input } from "../input";
 import { Portal } from "../popups/portal";
 import { ConfirmDialog } from "./confirm-dialog";
-import { Dialog } from "./dialog";
+import { Dialog, LateDialogs } from "./dialog";
 import { PasswordDialog } from "./password-dialog";
 
 test("Escape is for the topmost portal alone, even if that one ignores it", async () => {
@@ -112,6 +112,27 @@ test("a dialog that comes late waits until a list is closed", async () => {
   await screen.getByRole("option").click();
   await expect.element(screen.getByRole("dialog")).toBeVisible();
   ref.current?.close(false);
+});
+
+test("a dialog that loads waits for the answer to a question, and the next one opens from within it", async () => {
+  const [question, late, inner] = [1, 2, 3].map(() => createRef<Dialog>());
+  const screen = await render(
+    <>
+      <Dialog ref={question} caption="Question" />
+      <LateDialogs>
+        <Dialog ref={late} caption="Late" content={<Dialog ref={inner} caption="Inner" />} />
+      </LateDialogs>
+    </>,
+  );
+  question.current?.open();
+  await expect.element(screen.getByText("Question")).toBeVisible();
+  late.current?.open();
+  await userEvent.keyboard("{Escape}");
+  expect(question.current?.isOpen).toBe(false);
+  await expect.element(screen.getByText("Late")).toBeVisible();
+  inner.current?.open();
+  await expect.element(screen.getByText("Inner")).toBeVisible();
+  await userEvent.keyboard("{Escape}{Escape}");
 });
 
 test("a dialog keeps the focus inside and gives it back", async () => {

@@ -9,7 +9,11 @@ const pause = { text: 1000, password: 5000 };
 
 const modifiers = ["Shift", "Control", "Alt", "AltGraph", "Meta"];
 
-/** Lets dialogs, and all else that comes late, know of somebody who writes. */
+/**
+ * Lets all that comes late know what the user is at, so that it takes no letter that is meant for something
+ * else. A `Dialog` opens once nobody `isTyping`; one in `LateDialogs`, which loads first, when nothing else is
+ * open either. Whatever else comes, such as a page or an editor, leaves alone what is `inHand`.
+ */
 export function followTyping(): void {
   const note = (event: Event) => {
     if (event instanceof KeyboardEvent && modifiers.includes(event.key)) return;
@@ -27,23 +31,21 @@ const writtenText = () => (document.activeElement === last?.target ? last : unde
 
 /**
  * Somebody is in the middle of a text, the rest of which would go into whatever opens now. That of a
- * password could be read there.
+ * password could be read there. A list of choices, or a menu of the host, takes letters as well.
  */
 export function isTyping(): boolean {
+  if (openNativeMenu || document.activeElement?.matches(openList)) return true;
   const text = writtenText();
   if (!text) return false;
   const isPassword = text.target.matches("[type=password]");
   return performance.now() - text.time < pause[isPassword ? "password" : "text"];
 }
 
-/** A list is open, which closes when its field loses the focus, or a menu of the host. */
-export const isChoosing = (): boolean =>
-  openNativeMenu !== undefined ||
-  document.activeElement?.matches("[role=combobox][aria-expanded=true]") === true;
-
-/** What the user is at: a menu, list or dialog that is open, or a text. What comes late leaves it alone. */
-export const inHand = (): unknown =>
-  openNativeMenu ?? Portal.portalStack.top ?? writtenText()?.target;
+/**
+ * What the user is at: a menu, list or dialog that is open, or a text, however long he thinks about it. It is
+ * another one with each letter.
+ */
+export const inHand = (): unknown => openNativeMenu ?? Portal.portalStack.top ?? writtenText();
 
 function isOfText(event: Event): boolean {
   const { target } = event;
@@ -52,5 +54,8 @@ function isOfText(event: Event): boolean {
   const { ctrlKey, isComposing, key, metaKey } = event;
   return isComposing || (!ctrlKey && !metaKey && /^(.|Backspace|Delete|Arrow\w+)$/u.test(key));
 }
+
+/** The field of a list, which closes when it loses the focus. */
+const openList = "[role=combobox][aria-expanded=true]";
 
 const texts = "input, textarea, [contenteditable], [role=textbox]";

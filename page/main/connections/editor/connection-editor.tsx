@@ -18,16 +18,15 @@ import {
   ui,
 } from "../../../base";
 import {
-  behindQuestions,
   ComponentBase,
   type ComponentProperties,
   ConfirmDialog,
   Container,
   ContentAlignment,
-  DialogOpening,
   type DialogValidation,
   type DialogValues,
   Label,
+  LateDialogs,
   Message,
   ProgressIndicator,
   ValueEditDialog,
@@ -218,7 +217,7 @@ export class ConnectionEditor extends ComponentBase<
     );
     return (
       <>
-        <DialogOpening value={behindQuestions}>
+        <LateDialogs>
           <ValueEditDialog
             ref={this.dialogRef}
             id="connectionEditor"
@@ -229,7 +228,7 @@ export class ConnectionEditor extends ComponentBase<
             onClose={this.handleClose}
             onSelectTab={this.handleTabSelect}
           />
-        </DialogOpening>
+        </LateDialogs>
         <ValueEditDialog
           ref={this.tagDialogRef}
           id="connectionBadgeEditor"
