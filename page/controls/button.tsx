@@ -175,11 +175,13 @@ export class Button extends ComponentBase<ButtonProperties> {
  */
 function keepFocusFrom(element: HTMLElement): void {
   // Not who had it at the press: what that has brought to the screen may have taken it since.
-  const giveBack = ({ relatedTarget: former }: FocusEvent) => {
+  const giveBack = ({ relatedTarget }: FocusEvent) => {
+    const former = relatedTarget as HTMLElement | null;
     setTimeout(() => {
-      if (document.activeElement !== element) return;
+      // When that has gone by the press, the keys go on from here.
+      if (document.activeElement !== element || !former?.isConnected) return;
       element.blur();
-      (former as HTMLElement | null)?.focus({ preventScroll: true });
+      former.focus({ preventScroll: true });
     });
   };
   element.addEventListener("focus", giveBack, { once: true });

@@ -78,7 +78,7 @@ describe("a tab view", () => {
   });
 
   test("leaves the focus to what the press of a tab has shown", async () => {
-    const { container } = await render(<TabOwner takesFocus />);
+    const { container } = await render(<TabOwner canReorderTabs takesFocus />);
     const field = document.body.appendChild(document.createElement("input"));
     field.focus();
     await userEvent.click(container.querySelector("#c")!);
@@ -87,6 +87,18 @@ describe("a tab view", () => {
       .toBe(container.querySelector(".tabContent input"));
     field.remove();
   });
+
+  test.each([true, false])(
+    "takes the focus that goes with a page, also when tabs can be moved: %s",
+    async (canReorderTabs) => {
+      const { container } = await render(<TabOwner canReorderTabs={canReorderTabs} />);
+      container.querySelector("input")!.focus();
+      await userEvent.click(container.querySelector("#c")!);
+      // Behind what the press has left to do.
+      await new Promise((resolve) => setTimeout(resolve));
+      expect(document.activeElement?.id).toBe("c");
+    },
+  );
 
   test("goes through its pages by keyboard, past the close buttons", async () => {
     const { container } = await render(<TabOwner />);
@@ -131,7 +143,11 @@ describe("a tab view", () => {
 });
 
 /** Starts at the second of three pages, each with a close button. */
-class TabOwner extends Component<{ contentKey?: string; takesFocus?: boolean }> {
+class TabOwner extends Component<{
+  canReorderTabs?: boolean;
+  contentKey?: string;
+  takesFocus?: boolean;
+}> {
   override state = { selectedId: "b" };
 
   override render(): ReactNode {
@@ -139,7 +155,7 @@ class TabOwner extends Component<{ contentKey?: string; takesFocus?: boolean }> 
       <Tabview
         style={{ width: 400 }}
         stretchTabs={false}
-        canReorderTabs={this.props.takesFocus}
+        canReorderTabs={this.props.canReorderTabs}
         selectedId={this.state.selectedId}
         pages={["a", "b", "c"].map((id) => ({
           id,

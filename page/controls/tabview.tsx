@@ -86,8 +86,8 @@ export class Tabview extends ComponentBase<TabviewProperties> {
   private strip?: TabStrip;
   private readonly sizeObserver = new ResizeObserver(() => this.updateStrip());
 
-  /** Where the keys were that have chosen a page: the focus goes along. */
-  private keysWereIn?: "tabs" | "content";
+  /** Where the keys lead that have chosen a page. */
+  private keysLeadTo?: "tabs" | "content";
 
   constructor(props: TabviewProperties) {
     super(props);
@@ -133,10 +133,12 @@ export class Tabview extends ComponentBase<TabviewProperties> {
 
   override componentDidUpdate(previous: TabviewProperties): void {
     this.updateStrip();
-    if (this.keysWereIn && this.props.selectedId !== previous.selectedId) {
-      this.moveFocus(this.keysWereIn);
-      this.keysWereIn = undefined;
-    }
+    if (this.props.selectedId === previous.selectedId) return;
+    // The focus can have gone with the content before, and no key would lead on from there.
+    const isLost = document.activeElement === document.body;
+    const part = this.keysLeadTo ?? (isLost && "tabs");
+    if (part) this.moveFocus(part);
+    this.keysLeadTo = undefined;
   }
 
   override componentWillUnmount(): void {
@@ -312,7 +314,8 @@ export class Tabview extends ComponentBase<TabviewProperties> {
     event.preventDefault();
     event.stopPropagation();
     if (pages[next].id !== selectedId) {
-      this.keysWereIn = isOnTab ? "tabs" : "content";
+      // Whoever goes on among the tabs uses the arrows.
+      this.keysLeadTo = ctrlKey ? "content" : "tabs";
       onSelectTab?.(pages[next].id);
     }
     return false;
@@ -330,7 +333,7 @@ export class Tabview extends ComponentBase<TabviewProperties> {
     // A button inside the tab, e.g. to close it, is not the tab.
     const isOnTab = (event.target as Element).closest(".button") === event.currentTarget;
     if (event.button === 0 && isOnTab) {
-      this.keysWereIn = undefined;
+      this.keysLeadTo = undefined;
       this.props.onSelectTab?.(event.currentTarget.id);
     }
     if (event.button === 1) {
