@@ -42,6 +42,7 @@ it("makes, opens, duplicates, moves and deletes a connection with the keyboard a
   await expect.element(tile("Notes")).toBeVisible();
   expect(await stored()).toEqual(["Sample Shop", "Notes"]);
 
+  await expect.poll(() => document.activeElement?.textContent).toMatch(/^Notes/);
   (tile("Sample Shop").element().closest(".connectionTile") as HTMLElement).focus();
   await press("n{Enter}");
   await expect.element(page.getByText("An empty document")).toBeVisible();
@@ -60,7 +61,8 @@ it("makes, opens, duplicates, moves and deletes a connection with the keyboard a
   await press("{End} 2{Enter}");
   await expect.element(tile("Notes 2")).toBeVisible();
 
-  await press("{ArrowRight}a");
+  await expect.poll(() => document.activeElement?.textContent).toMatch(/^Notes 2/);
+  await press("a");
   await expect.element(menuItem("Move to Folder")).toBeVisible();
   await press("{ArrowDown}{ArrowDown}{ArrowDown}{ArrowDown}{ArrowRight}{Enter}");
   await expect.element(page.getByText("Enter the name of the new folder.")).toBeVisible();

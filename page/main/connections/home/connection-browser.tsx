@@ -452,9 +452,16 @@ export class ConnectionBrowser extends ComponentBase<
     }
   }
 
-  private addConnection = (details: ConnectionDetails): unknown => {
+  /** Who presses Enter once more opens the new one. */
+  private addConnection = async (details: ConnectionDetails): Promise<unknown> => {
     const entry = this.model?.createConnectionEntry(details);
-    return entry && this.props.onAddConnection?.(entry);
+    const isAdded = entry && (await this.props.onAddConnection?.(entry));
+    if (isAdded) {
+      this.forceUpdate(() => {
+        if (this.shownEntries.includes(entry)) this.tileFocus.focusTile(entry.id);
+      });
+    }
+    return isAdded;
   };
 
   private updateConnection = async (details: ConnectionDetails): Promise<unknown> => {
