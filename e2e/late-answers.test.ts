@@ -134,6 +134,8 @@ it("types into a new script what follows the choice in the menu bar, whatever wa
   const page = await start().page();
   await openShop(page);
   await page.getByPlaceholder("Search DB objects").click();
+  // From there, no move of the pointer tells of the choice.
+  await page.getByText("File", { exact: true }).hover();
   await page.keyboard.type("cust");
   await page.getByText("File", { exact: true }).click();
   await page.getByText("New SQL Script", { exact: true }).click();

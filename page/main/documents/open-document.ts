@@ -86,6 +86,8 @@ export interface OpenDocument {
   readonly requests?: HubHandlers;
   /** The component goes with the next tab: it keeps nothing that the user would miss. */
   render(toolbar: ToolbarItems): ReactNode;
+  /** Its text takes the keys. */
+  focus?(): void;
   execute?(options?: RunOptions): Promise<void>;
   /** Puts a text of elsewhere at the caret; behind all others when the user has gone on. */
   insertText?(text: string, isAwaited?: boolean): void;

@@ -262,6 +262,23 @@ it("never puts the user's documents into a page for administration", async () =>
   expect(await workplace.opening.userPage()).toBe(page);
 });
 
+it("leaves the user where he has gone while a connection opens for his new script", async () => {
+  await workplace.opening.open(details(1), { editor: "none" });
+  initialize = () => workplace.showHome();
+  const tab = await workplace.addOwn(script);
+  expect([workplace.pages[1].tabs, workplace.workspace.kind]).toEqual([[tab], "home"]);
+});
+
+it("lets the user write into a text that he chooses once more", async () => {
+  const page = await openPage({}, {});
+  const focus = vi.fn();
+  for (const { document } of page.tabs) document.focus = focus;
+  await workplace.showTab(page.tabs[1]);
+  expect(focus).not.toHaveBeenCalled();
+  await workplace.showPage(page);
+  expect(focus).toHaveBeenCalledOnce();
+});
+
 it("opens a page without a connection for a server of this machine that is down", async () => {
   const reply = (code: number) => ({ requestState: { type: "ERROR", msg: "refused", code } });
   const fail = (code: number) => () =>

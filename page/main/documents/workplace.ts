@@ -25,7 +25,7 @@ import { PageOpening } from "./opening/opening";
 import type { UnsavedTexts } from "./opening/unsaved-texts";
 import { Progress } from "./progress";
 import { Stopping } from "./stopping";
-import type { Wish } from "./wish";
+import { Wish } from "./wish";
 import {
   connectionOf,
   connectionWorkspaceId,
@@ -162,8 +162,21 @@ export class Workplace implements OpenTabs {
   ): Promise<DocumentTab | undefined> {
     if (!(await this.mayLeave(wish))) return undefined;
     const tab = await this.openDocument(page, request);
-    await this.showPage(page, tab, wish);
+    // Whatever was written before: the host's menus leave the focus there.
+    if (await this.showPage(page, tab, wish)) tab.document.focus?.();
     return tab;
+  }
+
+  /** The same in the page that takes the user's own documents. One that has to be opened can come late. */
+  async addOwn(
+    request: DocumentRequest,
+    connection?: ConnectionDetails,
+    wish?: Wish,
+  ): Promise<DocumentTab | undefined> {
+    const known = [...this.pages];
+    const opening = wish ?? new Wish(this);
+    const page = await this.opening.userPage(connection, opening);
+    return page && (await this.add(page, request, known.includes(page) ? wish : opening));
   }
 
   async openStandalone(
@@ -190,7 +203,8 @@ export class Workplace implements OpenTabs {
   async show(workspaceId: string, chosen?: DocumentTab, wish?: Wish): Promise<boolean> {
     const workspace = this.workspaces.find(({ id }) => id === workspaceId);
     const tab = chosen ?? (workspace && tabOf(workspace, this.latest.get(workspaceId)));
-    if (tab !== this.tab && !(await this.mayLeave(wish))) return false;
+    const isShown = tab === this.tab;
+    if (!isShown && !(await this.mayLeave(wish))) return false;
     if (wish && !wish.isAwaited) {
       // Its tab is there, for when he comes.
       await this.redraw();
@@ -208,6 +222,8 @@ export class Workplace implements OpenTabs {
       this.recent.unshift(page);
     }
     await this.redraw();
+    // A text that comes into view takes the keys by itself.
+    if (isShown) tab?.document.focus?.();
     if (page) {
       for (const arrive of this.awaited.get(page) ?? []) arrive();
       this.awaited.delete(page);

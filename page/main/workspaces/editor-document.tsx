@@ -111,6 +111,10 @@ export abstract class EditorDocument implements OpenDocument {
     await this.editor.current?.run(options);
   }
 
+  focus(): void {
+    this.editor.current?.focus();
+  }
+
   get hasEdits(): boolean {
     return this.resultSets.some((set) => set.hasEdits);
   }

@@ -167,8 +167,7 @@ export function hubRequests(
       return tab !== undefined && workplace.close([tab]);
     },
     createNewEditor: async ({ language }) => {
-      const page = await opening.userPage();
-      if (page && language === "vyr") await workplace.add(page, { type: EntityType.Notebook });
+      if (language === "vyr") await workplace.addOwn({ type: EntityType.Notebook });
       return true;
     },
     fileIsComing: async ({ resourceId }) => {

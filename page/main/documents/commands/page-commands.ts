@@ -38,9 +38,9 @@ export function pageCommands(
   const newScript = (id: string, title: string, language?: string) =>
     command(id, title, async (page) => {
       // Pages for administration alone take no scripts.
-      const { details } = page.connection;
-      const target = page.isService ? await workplace.opening.userPage(details) : page;
-      if (target) await workplace.add(target, { type: EntityType.Script, language });
+      const request = { type: EntityType.Script, language } as const;
+      if (page.isService) await workplace.addOwn(request, page.connection.details);
+      else await workplace.add(page, request);
     });
 
   return [

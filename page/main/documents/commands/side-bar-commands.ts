@@ -51,9 +51,8 @@ export function sideBarCommands(
   ) => {
     const wish = new Wish(workplace);
     const text = await code;
-    const page = connection && (await opening.userPage(connection.details, wish));
     const request = { type: EntityType.Script, caption, content: { text } } as const;
-    if (page) await workplace.add(page, request, wish);
+    if (connection) await workplace.addOwn(request, connection.details, wish);
   };
 
   /** Always in a page of its own. */

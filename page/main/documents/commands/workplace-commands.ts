@@ -33,10 +33,7 @@ const newDocument = (id: string, title: string, type: DocumentRequest["type"]) =
   id,
   title,
   isEnabled: (workplace: Workplace) => isOnline(workplace) && workplace.documents.canOpen(type),
-  run: async (workplace: Workplace) => {
-    const page = await workplace.opening.userPage();
-    if (page) await workplace.add(page, { type });
-  },
+  run: (workplace: Workplace) => workplace.addOwn({ type }),
 });
 
 /** For what the document on the screen does itself. */

@@ -52,6 +52,10 @@ export class TextDocument implements OpenDocument {
     <SimpleEditor key={this.place.entry.id} document={this} toolbar={toolbar} />
   );
 
+  focus(): void {
+    this.editor.current?.focus();
+  }
+
   async end(): Promise<void> {
     disposeEditorState(this.state);
   }

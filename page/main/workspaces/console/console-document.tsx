@@ -91,6 +91,10 @@ export class ConsoleDocument implements OpenDocument {
 
   render = (): ReactNode => <ConsoleTab key={this.place.entry.id} document={this} />;
 
+  focus(): void {
+    this.editor.current?.focus();
+  }
+
   execute = async (options: RunOptions = { advance: true }): Promise<void> => {
     await this.editor.current?.run(options);
   };
