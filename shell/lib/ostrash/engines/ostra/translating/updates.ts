@@ -57,8 +57,10 @@ export function translateUpdate(t: Translation, update: Update): TranslatedChang
   const id = () => `${source.sql}.${rowNumber(table.definition)}`;
   const order = translateOrder(t, scope, update.order);
   const limit = update.limit ? translateLimit(t, scope, { count: update.limit }) : "";
+  // With a limit SQLite looks at the rows in their order, and at none beyond it.
+  const place = () => inPlace(id(), limit ? undefined : where);
   const found = () =>
-    `SELECT ${id()} AS "~row" FROM ${sql}${and(where)}${order || inPlace(id(), where)}${limit}`;
+    `SELECT ${id()} AS "~row" FROM ${sql}${and(where)}${order || place()}${limit}`;
   scope.clause = "field list";
   const assigned = assignments(t, scope, source, table, update.assignments);
   // What a value reads of the table itself is meant as it was before the first row changes, and what is
