@@ -108,6 +108,7 @@ it.each([
   "ALTER TABLE first CHANGE COLUMN type status DATE, MODIFY comment TEXT FIRST, DROP PARTITION next, last",
   "DROP TABLE user, status; DROP VIEW role, type; ALTER TABLE user ADD COLUMN role TEXT, ADD type DATE",
   "CREATE TABLE user ( SELECT every, type date FROM close WHERE xa = 1 )",
+  "SELECT CASE WHEN end THEN begin ELSE role END AS status FROM first",
   "CREATE TRIGGER row AFTER INSERT ON begin FOR EACH ROW BEGIN comment: LOOP LEAVE comment; END LOOP comment; END",
   "CREATE PROCEDURE do() COMMENT 'x' UPDATE status SET comment = begin WHERE data = 1",
   "CREATE EVENT data ON SCHEDULE EVERY 1 DAY ENDS '2030-01-01' DO DELETE FROM comment WHERE day = 1",

@@ -176,15 +176,14 @@ class KeywordFinder {
     }
 
     const isBehindValue =
-      before?.kind !== "operator" &&
-      !beforeNames.has(before?.word) &&
+      !["comma", "open", "operator"].includes(before?.kind) &&
       (!reservedWords.has(before?.word) || reservedValues.has(before?.word));
     if (word === "CASE" && before?.word !== "END") this.cases++;
     if (word === "END" && this.cases > 0 && isBehindValue) {
       this.cases--;
       return true;
     }
-    if (this.awaitsUnit && units.has(word) && isBehindValue) {
+    if (this.awaitsUnit && units.has(word) && isBehindValue && before?.word !== "EVERY") {
       this.awaitsUnit = false;
       return true;
     }
@@ -192,11 +191,11 @@ class KeywordFinder {
     if (before?.word === "RETURNS" && keywords.has(before)) return true;
     if (part.isPlain) return isPlainWord(tokens, index, this.start, isInner);
     if (part.opener === "CAST" && before.word === "AS") return true;
-    if (part.opener === "CONVERT" && before.kind === "comma") return true;
+    if (part.opener === "CONVERT" && before.kind === "comma") return /^[()]$/.test(after?.text);
     if (part.opener === "OVER" && windowWords.has(word)) return !beforeNames.has(before.word);
     if (places[word]?.(before?.word, after?.word ?? "")) return true;
     if (isInner) return false;
-    if (this.isHead && headWords.has(word) && after?.text !== ":") {
+    if (this.isHead && headWords.has(word) && !/^[:.]$/.test(after?.text)) {
       return before.text === ":" || (before.kind !== "operator" && !beforeNames.has(before.word));
     }
     if (word === "DO") return this.start?.word === "WHILE" && before !== this.start;
@@ -208,10 +207,10 @@ class KeywordFinder {
     const { word } = token;
     const part = this.parts[this.parts.length - 1];
     if (word === "INTERVAL" || word === "EVERY") this.awaitsUnit = true;
-    if (/^(?:BEGIN|DO|ELSE|LOOP|REPEAT|ROW|THEN)$/.test(word)) {
-      const isName = before?.word === "END" || (word === "DO" && token === this.start);
-      if (!isName) this.stepOpener = token;
-    }
+    const opensSteps = /^(?:DO|ROW)$/.test(word)
+      ? this.isHead || this.start?.word === "WHILE"
+      : /^(?:BEGIN|ELSE|LOOP|REPEAT|THEN)$/.test(word) && before?.word !== "END";
+    if (opensSteps) this.stepOpener = token;
     if (/^(?:FROM|LIMIT|RETURN|SELECT|SET|WHERE)$/.test(word)) this.isHead = false;
     if (/^(?:LIMIT|SELECT|WHERE)$/.test(word)) part.isPlain = false;
     if (!part.isPlain || this.parts.length > 1) return;
