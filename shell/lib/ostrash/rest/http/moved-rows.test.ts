@@ -187,13 +187,14 @@ it("keeps what belongs to rows without standing in the document", async () => {
     { n: 3, text: "new" },
   ];
   const rooms = [
-    { id: 1, code: "b", opens: "11:00:00", seats: [{ id: 2, guest: 1 }] },
-    { id: 2, code: "a", opens: "10:00:00", seats: [{ id: 1, guest: 2, marks }] },
+    { id: 1, code: "b", opens: "11:00:00", seats: [{ id: 2, guest: 2 }] },
+    { id: 2, code: "a", opens: "10:00:00", seats: [{ id: 1, guest: 1, marks }] },
   ];
-  const body = JSON.stringify({ rooms });
-  expect(await (await fetch(`${url}/shop/halls/1`, { method: "PUT", body })).json()).toMatchObject({
-    rooms,
-  });
+  const put = async () => {
+    const body = JSON.stringify({ rooms });
+    return (await fetch(`${url}/shop/halls/1`, { method: "PUT", body })).json();
+  };
+  expect(await put()).toMatchObject({ rooms });
   expect(await root.rows("SELECT room FROM shop.keys ORDER BY room")).toEqual([
     ["a"],
     ["a"],
@@ -203,6 +204,10 @@ it("keeps what belongs to rows without standing in the document", async () => {
     [2, 1, 1, "changed", "x"],
     [2, 1, 3, "new", null],
   ]);
+
+  // Whatever names a seat by its guest would lose it on the way.
+  [rooms[0].seats[0].guest, rooms[1].seats[0].guest] = [1, 2];
+  expect(await put()).toMatchObject({ message: expect.stringContaining("Duplicate entry") });
 });
 
 it("moves no row where another one stays, where lists are of other kinds or must not change", async () => {

@@ -27,21 +27,23 @@ export async function setValuesAside(
     // Only what a document can change comes back into its place.
     const isFixed = ({ column, isKey, noUpdate }: MappedColumn) =>
       isKey || noUpdate || column === table.owner?.column;
-    const free = columns.filter(
-      (one) => !isFixed(one) && changed.every(({ link }) => !Object.hasOwn(link, one.column)),
-    );
-    if (free.length === 0 || changed.length === 0) continue;
+    // Tables that nobody sees here may name a row by its own values, and follow it from one to the next. What it
+    // names in turn has no free value but NULL, from which they would not come back.
     const naming = await rows.namingColumnsOf(table);
-    const own = free.find((one) => !naming.includes(one.column));
-    const column = own ?? free[0];
-    // Others may name the row by its own values, and follow it from one to the next, but not back from NULL.
-    const valueAt = own ? await unusedValues(session, table, own) : () => null;
+    const free = columns.find(
+      (one) =>
+        !isFixed(one) &&
+        !naming.includes(one.column) &&
+        changed.every(({ link }) => !Object.hasOwn(link, one.column)),
+    );
+    if (!free || changed.length === 0) continue;
+    const valueAt = await unusedValues(session, table, free);
     const changes = new ChangedRows(session, table);
     for (const [index, row] of changed.entries()) {
       const { key = {}, known = {}, nested } = row;
-      await changes.add({ key, values: { [column.column]: valueAt(index) } });
-      row.nested = { [column.name]: known[column.name], ...nested };
-      row.known = { ...known, [column.name]: undefined };
+      await changes.add({ key, values: { [free.column]: valueAt(index) } });
+      row.nested = { [free.name]: known[free.name], ...nested };
+      row.known = { ...known, [free.name]: undefined };
     }
     await changes.write();
   }
