@@ -70,9 +70,9 @@ it("makes, opens, duplicates, moves and deletes a connection with the keyboard a
   await expect.element(tile("Old")).toBeVisible();
   await expect.poll(stored).toEqual([{ Old: ["Notes 2"] }, "Sample Shop", "Notes"]);
 
-  (tile("Sample Shop").element().closest(".connectionTile") as HTMLElement).focus();
-  typeWord("no");
-  await press("a");
+  (tile("Notes").element().closest(".connectionTile") as HTMLElement).focus();
+  typeWord("sample s");
+  await press("{ArrowRight}a");
   await expect.element(menuItem("Delete Connection…")).toBeVisible();
   await press("{ArrowUp}{Enter}");
   await expect.element(button("Confirm")).toBeVisible();

@@ -245,8 +245,7 @@ export class ConnectionBrowser extends ComponentBase<
           role="group"
           aria-label="Connections"
           fixedScrollbars={false}
-          onKeyDownCapture={this.ignoreEarlyText}
-          onKeyDown={this.handleTileKeys}
+          onKeyDownCapture={this.handleTileKeys}
           onFocus={this.handleTileFocus}
           onDragEnter={(event) => showFileDrag(DragEventType.Enter, event)}
           onDragOver={(event) => showFileDrag(DragEventType.Over, event)}
@@ -409,17 +408,16 @@ export class ConnectionBrowser extends ComponentBase<
   }
 
   /** What is typed once a tile was opened is meant for its page: here it would open others. */
-  private ignoreEarlyText = (event: React.KeyboardEvent): void => {
+  private isEarlyText(event: React.KeyboardEvent): boolean {
     const tile = (event.target as Element).closest(".connectionTile");
     const isText = event.key.length === 1 || event.key === KeyboardKeys.Enter;
-    if (!tile || !this.actions.opening.has(tile.id) || !isText) return;
-    if (event.ctrlKey || event.metaKey || event.altKey) return;
-    event.preventDefault();
-    event.stopPropagation();
-  };
+    if (!tile || !this.actions.opening.has(tile.id) || !isText) return false;
+    return !(event.ctrlKey || event.metaKey || event.altKey);
+  }
 
+  /** Before the tile itself, which would open for a blank within a name, or its menu for an "a". */
   private handleTileKeys = (event: React.KeyboardEvent): void => {
-    if (this.tileFocus.handleKey(event.nativeEvent)) {
+    if (this.isEarlyText(event) || this.tileFocus.handleKey(event.nativeEvent)) {
       event.preventDefault();
       event.stopPropagation();
     }

@@ -52,8 +52,12 @@ export class TileFocus {
     this.drawn = tiles;
     if (!current) return;
     this.reach(current);
-    // Who comes here from a tab that has closed, or has removed a tile, can go on at once.
-    if ((!this.hasBegun || neighbour) && document.activeElement === document.body) {
+    // Who comes here from a tab that has closed or from the list of workspaces, or has removed a tile, can go
+    // on at once.
+    const isFree = document.activeElement?.matches(
+      "body, #workspaceSelector:not([aria-expanded=true])",
+    );
+    if ((!this.hasBegun || neighbour) && isFree) {
       current.focus({ preventScroll: true });
     }
     this.hasBegun = true;
