@@ -217,7 +217,7 @@ test.each([
   if ("data-tooltip" in attributes) {
     document.querySelector<HTMLElement>("#target")!.dataset.tooltip = "Newer";
     await expect.poll(tooltip).toBe("Newer");
-    document.documentElement.dispatchEvent(new MouseEvent("mouseleave"));
+    document.body.dispatchEvent(new MouseEvent("mouseleave"));
     await expect.poll(tooltip).toBeUndefined();
   }
   await userEvent.unhover(screen.getByText(caption.trim()));

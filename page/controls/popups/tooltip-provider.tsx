@@ -52,8 +52,8 @@ export class TooltipProvider extends ComponentBase<TooltipProviderProperties, To
   override componentDidMount(): void {
     this.lifetime.listen(document.body, "mouseover", this.handleMouseOver);
     for (const type of useEvents) this.lifetime.listen(window, type, this.hide, { capture: true });
-    // Another window may have opened below the pointer.
-    this.lifetime.listen(document.documentElement, "mouseleave", this.hide);
+    // Another window may have opened below the pointer. The host's menus lie beside the body.
+    this.lifetime.listen(document.body, "mouseleave", this.hide);
   }
 
   override componentDidUpdate(_previous: TooltipProviderProperties, before: TooltipState): void {
