@@ -50,7 +50,6 @@ const isInPhrase = findPhrases(`
   END REPEAT
   EXCEPT|INTERSECT ALL|DISTINCT|SELECT|TABLE|VALUES
   FIELDS|COLUMNS ENCLOSED|ESCAPED|OPTIONALLY|TERMINATED
-  FOR NOT FOUND
   FOR ORDINALITY )|,
   FOR SHARE|UPDATE NOWAIT|OF|SKIP
   GET DIAGNOSTICS
@@ -134,6 +133,8 @@ class KeywordFinder {
   private awaitsList = false;
   /** An INTERVAL has no unit yet. */
   private awaitsUnit = false;
+  /** A handler lists what it handles. Behind that comes its step. */
+  private isHandled = false;
   /** Open CASE expressions. Behind their THEN comes a value, behind that of a statement a step. */
   private cases = 0;
 
@@ -146,7 +147,7 @@ class KeywordFinder {
       this.parts = [{ isPlain: false }];
       this.cases = 0;
       this.stepOpener = before;
-      this.awaitsList = this.awaitsUnit = false;
+      this.awaitsList = this.awaitsUnit = this.isHandled = false;
     }
     if (token.kind === "open") {
       const isOfJson = before?.word === "COLUMNS" && this.tokens[index - 2]?.kind === "string";
@@ -166,6 +167,11 @@ class KeywordFinder {
     const part = this.parts[this.parts.length - 1];
     const isInner = this.parts.length > 1;
 
+    if (this.isHandled) {
+      if (/^(?:NOT|SQLSTATE)$/.test(before.word)) return true;
+      this.isHandled = /^(?:,|FOR)$/.test(before.word);
+      if (!this.isHandled) this.stepOpener = before;
+    }
     const isLabelled = before?.text === ":" && tokens[index - 2] === this.start;
     if (isLabelled || (this.cases === 0 && before === this.stepOpener)) {
       this.start = tokens[index];
@@ -211,6 +217,7 @@ class KeywordFinder {
       ? this.isHead || this.start?.word === "WHILE"
       : /^(?:BEGIN|ELSE|LOOP|REPEAT|THEN)$/.test(word) && before?.word !== "END";
     if (opensSteps) this.stepOpener = token;
+    if (word === "FOR" && before?.word === "HANDLER") this.isHandled = true;
     if (/^(?:FROM|LIMIT|RETURN|SELECT|SET|WHERE)$/.test(word)) this.isHead = false;
     if (/^(?:LIMIT|SELECT|WHERE)$/.test(word)) part.isPlain = false;
     if (!part.isPlain || this.parts.length > 1) return;
