@@ -42,9 +42,9 @@ export class FileChooser {
   /** The folder of the start path; a file that is there already is marked. */
   async start(): Promise<FileDialogAnswer> {
     const start = resolvePath(lastFolder, this.dialog.start ?? "");
-    if (await isFolder(start)) return { listing: await listFolder(start) };
-    const folder = await nearestFolder(dirname(start));
-    return { listing: await listFolder(folder), mark: basename(start) };
+    if (await isFolder(start)) return this.answer({ type: "list", path: start });
+    const path = await nearestFolder(dirname(start));
+    return { ...(await this.answer({ type: "list", path })), mark: basename(start) };
   }
 
   async answer(request: FileDialogRequest): Promise<FileDialogAnswer> {

@@ -1,5 +1,6 @@
 import { FileChooser } from "./file-chooser";
 import { drawnItems, itemAt, type MenuBar } from "./menu-model";
+import type { FileDialogAnswer } from "./page/file-dialog";
 import type { PopupRequest } from "./page/menus";
 import type { Surface, SurfaceMessage } from "./page/surface";
 import type { FileDialog, MenuItem, MessageBox } from "./shell";
@@ -78,15 +79,21 @@ export class PageSurface {
   chooseFiles(dialog: FileDialog, saving: boolean): Promise<string[]> {
     return this.open<string[]>((id, finish) => {
       const chooser = new FileChooser(dialog, saving, finish);
+      let latest: unknown;
+      /** A folder can take its time. Who has gone on to another one is not taken back. */
+      const tell = async (reading: Promise<FileDialogAnswer>) => {
+        latest = reading;
+        const answer = await reading;
+        if (reading === latest || answer.done) this.call("answerFileDialog", id, answer);
+      };
       return {
         draw: async () => {
           this.call("openFileDialog", await chooser.drawn(id));
-          this.call("answerFileDialog", id, await chooser.start());
+          await tell(chooser.start());
         },
         cancel: () => finish([]),
         receive: async (message) => {
-          if (message.type !== "fileDialog") return;
-          this.call("answerFileDialog", id, await chooser.answer(message.request));
+          if (message.type === "fileDialog") await tell(chooser.answer(message.request));
         },
       };
     });

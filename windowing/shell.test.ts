@@ -2,6 +2,7 @@ import { mkdirSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { isDeepStrictEqual } from "node:util";
 import { afterAll, beforeAll, describe, expect, it, vi } from "vitest";
+import { FileChooser } from "./file-chooser";
 import type { BridgePort } from "./page/port";
 import { startTestShell } from "./shell-fixture";
 
@@ -355,6 +356,34 @@ describe("a dialog", () => {
     await page.getByText("“two.sql” exists already.").waitFor();
     await page.getByText("Replace", { exact: true }).click();
     expect(await path).toBe(join(test.folder, "two.sql"));
+  });
+
+  it("heeds what is typed before the folder is read where it begins", async () => {
+    const window = await test.open();
+    const page = await test.page();
+    const begin = join(test.folder, "draft.sql");
+    const inner = join(test.folder, "inner");
+    mkdirSync(inner);
+    for (const path of [begin, join(inner, "deep.sql")]) writeFileSync(path, "");
+    const { start } = FileChooser.prototype;
+    const reading = vi.spyOn(FileChooser.prototype, "start");
+    const typeFirst = (field: string, text: string, shown?: string) =>
+      reading.mockImplementationOnce(async function (this: FileChooser) {
+        await page.getByLabel(field, { exact: true }).fill(text);
+        await page.keyboard.press("Enter");
+        if (shown) await page.getByText(shown).waitFor();
+        return start.call(this);
+      });
+
+    typeFirst("Name", "early.sql");
+    const saved = await test.shell.saveDialog(window, { start: begin });
+    expect(saved).toBe(join(test.folder, "early.sql"));
+
+    typeFirst("Folder", inner, "deep.sql");
+    const opened = test.shell.openDialog(window, { start: begin });
+    await page.getByText("deep.sql").dblclick();
+    expect(await opened).toEqual([join(inner, "deep.sql")]);
+    reading.mockRestore();
   });
 
   it("goes on by keys from a file that was clicked, and begins beside it the next time", async () => {

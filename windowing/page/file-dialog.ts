@@ -57,12 +57,15 @@ export function createFileDialogs(
   function openFileDialog(options: DrawnFileDialog): void {
     const { id, saving, filters } = options;
     let folder: FolderListing = { path: "", entries: [] };
+    /** The first folder is still being read. What is typed until it comes stays, and Enter waits for it. */
+    let isReading = true;
+    let isAccepted = false;
     /** The choice that the host was asked about last. */
     let asked = "";
 
     const list = createFileList(options, {
       marked(entry) {
-        if (saving && entry && !entry.folder) name.value = entry.name;
+        if (saving && entry && !entry.folder && !isReading) name.value = entry.name;
         showReadiness();
       },
       entered(entry) {
@@ -87,6 +90,7 @@ export function createFileDialogs(
     const main = button(options.button, () => accept(), true);
 
     function go(to: string): void {
+      isAccepted = false;
       ask(id, { type: "list", path: to });
     }
 
@@ -104,6 +108,10 @@ export function createFileDialogs(
     }
 
     function accept(replaces = false): void {
+      if (isReading) {
+        isAccepted = true;
+        return;
+      }
       const names = saving ? [name.value.trim()].filter(Boolean) : list.marked();
       const choice = { path: folder.path, names, filter: filter.selectedIndex };
       const text = JSON.stringify(choice);
@@ -161,7 +169,7 @@ export function createFileDialogs(
       tell("");
       if (listing) {
         folder = listing;
-        path.value = listing.path;
+        if (!isReading || !path.value) path.value = listing.path;
         up.disabled = !listing.parent;
         for (const place of places.querySelectorAll("button")) {
           place.ariaCurrent = String(place.title === listing.path);
@@ -174,6 +182,9 @@ export function createFileDialogs(
         tell("question", icon("warning"), `“${exists}” exists already.`, replace);
         replace.focus();
       }
+      if (!isReading) return;
+      isReading = false;
+      if (listing && isAccepted) accept();
     }
 
     onEnter(path, () => go(path.value));
