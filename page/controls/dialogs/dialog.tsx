@@ -72,6 +72,7 @@ export class Dialog extends ComponentBase<DialogProperties> {
 
   open(options?: PortalOptions): void {
     this.closeOnEscape = options?.closeOnEscape ?? true;
+    if (this.portalRef.current?.isOpen) return;
     const open = () => {
       const time = this.context();
       if (time === "never") this.handleClose(true);
