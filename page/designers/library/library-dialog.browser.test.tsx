@@ -22,7 +22,8 @@ async function openDialog(serverVersion = 90500) {
     values: { schemaName: "shop", serverVersion },
   });
   await expect.element(page.getByRole("dialog")).toBeVisible();
-  return answer;
+  // In a record: who waits for the dialog does not wait for its answer yet.
+  return { answer };
 }
 
 const ok = page.getByRole("button", { name: "OK" });
@@ -41,8 +42,7 @@ async function pick(label: string, choice: string) {
 }
 
 it("takes a module from a file once it can be read, and names the library after it", async () => {
-  const answer = openDialog();
-  await expect.element(page.getByText("Load From File")).toBeVisible();
+  const { answer } = await openDialog();
   for (const [path, text, message] of [
     ["/code/empty.js", "", "File is empty"],
     ["/code/notes.txt", "x", "Unknown file extension"],
@@ -68,8 +68,7 @@ it("takes a module from a file once it can be read, and names the library after 
 });
 
 it("keeps what the user has typed, and goes by the ending of the file", async () => {
-  const answer = openDialog();
-  await expect.element(page.getByText("Load From File")).toBeVisible();
+  const { answer } = await openDialog();
   await userEvent.fill(field("libraryName"), "sums");
   await userEvent.fill(field("comment"), "Mine");
   await choose("/code/sums.wasm", "12345678901");
@@ -83,8 +82,7 @@ it("keeps what the user has typed, and goes by the ending of the file", async ()
 });
 
 it("downloads from an address that answers, and has no comment on older servers", async () => {
-  const answer = openDialog(90300);
-  await expect.element(page.getByText("Load From File")).toBeVisible();
+  const { answer } = await openDialog(90300);
   expect(field("comment")).toBeNull();
   await pick("loadFrom", "URL");
   let answers = () => new Response("", { status: 404, statusText: "Not Found" });
@@ -106,8 +104,7 @@ it("downloads from an address that answers, and has no comment on older servers"
 });
 
 it("tells in the comment where the code comes from, also when the address was typed last", async () => {
-  const answer = openDialog();
-  await expect.element(page.getByText("Load From File")).toBeVisible();
+  const { answer } = await openDialog();
   await pick("loadFrom", "URL");
   vi.spyOn(window, "fetch").mockImplementation(async () => new Response("export {};"));
   await userEvent.fill(field("url"), "https://example.com/tools.js");
@@ -117,7 +114,7 @@ it("tells in the comment where the code comes from, also when the address was ty
 });
 
 it("answers nothing when the user gives up", async () => {
-  const answer = openDialog();
+  const { answer } = await openDialog();
   await page.getByRole("button", { name: "Cancel" }).click();
   expect(await answer).toBe(DialogResponseClosure.Cancel);
 });
