@@ -1,3 +1,5 @@
+import { remembered } from "../remembered";
+
 /** Records have camel-case keys in the code and snake-case keys on their way to and from the page. */
 
 export const toWire = (record: unknown): unknown => withKeys(record, snakeKeys);
@@ -6,16 +8,9 @@ export const fromWire = (record: unknown): unknown =>
   withKeys(record, (key) => key.replace(/_([a-z0-9])/g, (_, letter) => letter.toUpperCase()));
 
 /** Lists can be long, and their records have the same few keys. */
-const snakeNames = new Map<string, string>();
-
-function snakeKeys(key: string): string {
-  let name = snakeNames.get(key);
-  if (name === undefined) {
-    name = key.replace(/[A-Z]/g, (letter) => `_${letter.toLowerCase()}`);
-    snakeNames.set(key, name);
-  }
-  return name;
-}
+const snakeKeys = remembered((key: string) =>
+  key.replace(/[A-Z]/g, (letter) => `_${letter.toLowerCase()}`),
+);
 
 function withKeys(value: unknown, rename: (key: string) => string): unknown {
   if (Array.isArray(value)) return value.map((one) => withKeys(one, rename));

@@ -1,18 +1,12 @@
 import type { Database } from "better-sqlite3";
+import { remembered } from "../../remembered";
 
 /** What SQLite's own shell adds to SQL, so that scripts written there run here. */
 export function addFunctions(database: Database): void {
-  const patterns = new Map<unknown, RegExp>();
+  const compiled = remembered((pattern: unknown) => new RegExp(String(pattern), "u"));
   database.function("regexp", { deterministic: true }, (pattern, text) => {
     if (pattern === null || text === null) return null;
-    let compiled = patterns.get(pattern);
-    if (!compiled) {
-      // Statements take their patterns from columns, too.
-      if (patterns.size > 100) patterns.clear();
-      compiled = new RegExp(String(pattern), "u");
-      patterns.set(pattern, compiled);
-    }
-    return compiled.test(String(text)) ? 1n : 0n;
+    return compiled(pattern).test(String(text)) ? 1n : 0n;
   });
 
   database.table("generate_series", {

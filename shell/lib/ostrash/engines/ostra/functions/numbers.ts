@@ -1,4 +1,5 @@
 import { crc32 } from "../../../crc32";
+import { remembered } from "../../../remembered";
 import { serverError } from "../errors";
 import { calculateDecimal, calculateWhole } from "../pieces/arithmetic";
 import {
@@ -340,16 +341,8 @@ const toEven = (value: number) => {
   return Math.abs(value % 1) === 0.5 && whole % 2 !== 0 ? whole - 1 : whole;
 };
 
-const lists = new Map<Value, string[]>();
-
-function valuesOf(text: Value): string[] {
-  let values = lists.get(text);
-  if (!values) {
-    values = JSON.parse(asText(text)) as string[];
-    lists.set(text, values);
-  }
-  return values;
-}
+/** The words of an ENUM or SET, which come with every row. */
+const valuesOf = remembered((list: Value) => JSON.parse(asText(list)) as string[]);
 
 const bitsOf = (bytes: Uint8Array) => BigInt(`0x0${Buffer.from(bytes).toString("hex")}`);
 

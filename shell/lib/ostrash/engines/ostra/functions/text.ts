@@ -1,5 +1,6 @@
 import { isUtf8 } from "node:buffer";
 import { cut } from "../../../characters";
+import { remembered } from "../../../remembered";
 import { serverError } from "../errors";
 import { asNumber, isBytes, isNumeric, tellsCase } from "../pieces/comparisons";
 import { type Piece, type Translation, types } from "../pieces/translation";
@@ -96,25 +97,21 @@ const quoteEscapes: Record<string, string> = {
 const quoted = (source: string) =>
   `'${[...source].map((letter) => quoteEscapes[letter] ?? letter).join("")}'`;
 
-const patterns = new Map<string, RegExp>();
-
 /** The server ignores case unless told otherwise; of "c" and "i" the last one counts. */
 function regularExpression(pattern: string, mode = "i"): RegExp {
   if (!/^[cimnu]*$/.test(mode)) throw serverError("parameterCount", "regexp_like");
   const tellsCase = mode.lastIndexOf("c") > mode.lastIndexOf("i");
   const flags = `u${tellsCase ? "" : "i"}${mode.includes("m") ? "m" : ""}${mode.includes("n") ? "s" : ""}`;
-  const key = `${flags}/${pattern}`;
-  let found = patterns.get(key);
-  if (!found) {
-    try {
-      found = new RegExp(withClasses(pattern), flags);
-    } catch {
-      throw serverError("invalidPattern");
-    }
-    patterns.set(key, found);
+  try {
+    return compiled(flags)(pattern);
+  } catch {
+    throw serverError("invalidPattern");
   }
-  return found;
 }
+
+const compiled = remembered((flags: string) =>
+  remembered((pattern: string) => new RegExp(withClasses(pattern), flags)),
+);
 
 /** What stands for a class within brackets. */
 const posixClasses: Record<string, string> = {
@@ -567,12 +564,11 @@ export const textHelpers: FunctionTable = {
   },
 };
 
-const likes = new Map<string, RegExp>();
+/** What a pattern of LIKE means, in which the `mark` takes the next letter as it is. */
+export const likePattern = (pattern: string, mark: string): RegExp => likePatterns(mark)(pattern);
 
-export function likePattern(pattern: string, mark: string): RegExp {
-  const key = `${mark.length}${mark}${pattern}`;
-  let found = likes.get(key);
-  if (!found) {
+const likePatterns = remembered((mark: string) =>
+  remembered((pattern: string) => {
     const parts: string[] = [];
     for (let at = 0; at < pattern.length; at++) {
       const letter = pattern[at];
@@ -582,11 +578,9 @@ export function likePattern(pattern: string, mark: string): RegExp {
         parts.push(letter === "%" ? ".*" : letter === "_" ? "." : literalPattern(letter));
       }
     }
-    found = new RegExp(`^${parts.join("")}$`, "su");
-    likes.set(key, found);
-  }
-  return found;
-}
+    return new RegExp(`^${parts.join("")}$`, "su");
+  }),
+);
 
 const literalPattern = (letter: string) => letter.replace(/[\\^$.*+?()[\]{}|/]/g, "\\$&");
 

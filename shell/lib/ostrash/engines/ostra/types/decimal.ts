@@ -1,3 +1,4 @@
+import { remembered } from "../../../remembered";
 import { type ColumnType, familyOf, type Value } from "./column-type";
 
 /** A decimal number as a whole one with a scale: 12.50 is 1250 with two digits behind the point. */
@@ -11,16 +12,7 @@ export const exactDigits = 15;
 
 const mostDigits = 65;
 
-const powers = new Map<number, bigint>();
-
-function power(exponent: number): bigint {
-  let known = powers.get(exponent);
-  if (known === undefined) {
-    known = 10n ** BigInt(exponent);
-    powers.set(exponent, known);
-  }
-  return known;
-}
+const power = remembered((exponent: number) => 10n ** BigInt(exponent));
 
 /** Reads a number in any of its forms; a text that is none at all gives nothing. */
 export function readDecimal(value: Value): Decimal | undefined {
