@@ -61,7 +61,7 @@ const messages = {
   tooManyConnections: [1040, "Too many connections"],
   passwordExpired: [
     errorCode.passwordExpired,
-    "Your password has expired. To log in you must change it using a client that supports expired passwords.",
+    "Your password has expired. To log in you must change it.",
   ],
   passwordReused: [
     3638,
@@ -231,7 +231,7 @@ const messages = {
   tableReadLocked: [1099, "Table '%' was locked with a READ lock and can't be updated"],
   fileMissing: [1017, "Can't find file: '%'. Put it back from a copy or a backup, or %."],
   fileDamaged: [1033, "Incorrect information in file: '%'"],
-  diskFull: [1021, "Disk full (%); waiting for someone to free some space..."],
+  diskFull: [1021, "Disk full (%). Free some space, then try again."],
   libraryExists: [6400, "Library '%.%' already exists"],
   unknownLibrary: [6401, "Library '%.%' does not exist"],
   viewColumns: [

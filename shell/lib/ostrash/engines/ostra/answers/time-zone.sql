@@ -16,7 +16,7 @@ SELECT ts, COUNT(*) FROM s GROUP BY ts ORDER BY ts DESC
 SELECT DATE(ts) day, COUNT(*) FROM s GROUP BY day HAVING day > '2027-02-01' ORDER BY day
 SELECT id, ts FROM s ORDER BY ts DESC LIMIT 2
 SELECT a.id, b.id FROM s a JOIN s b ON a.ts = b.ts ORDER BY 1
-SELECT a.id, b.id FROM s a JOIN s b USING (ts) ORDER BY 1
+SELECT *, a.id, b.id FROM s a JOIN s b USING (ts) ORDER BY a.id
 SELECT a.id, b.id FROM s a JOIN s b ON a.ts = b.d ORDER BY 1
 SELECT a.id, b.id FROM s a LEFT JOIN s b ON a.ts < b.ts ORDER BY 1, 2
 SELECT ts FROM s UNION SELECT d FROM s ORDER BY 1

@@ -12,8 +12,8 @@ export interface FunctionContext {
   namedLock(action: "get" | "release" | "holder", name: string, seconds?: number): Value;
   /** Runs a stored function with somebody's rights. */
   runStored(schema: string, name: string, user: string, args: Value[]): Value;
-  /** An INSERT has found a row, by its number, instead of adding its own, which was given another. */
-  noteFound(number: Value, isChanged: boolean, given: Value): void;
+  /** An INSERT has found a row, by its number, instead of adding its own, which was given another. It can get a new one. */
+  noteFound(number: Value, isChanged: boolean, given: Value, next: Value): void;
   /** An INSERT has found a row, by its number, and leaves it to the triggers. */
   noteMet(row: Value): void;
   nextAutoValue(value: Value): Value;

@@ -1,4 +1,5 @@
 import { afterAll, expect, it } from "vitest";
+import { loadHelpTables } from "../../../../../../page/reference/help-tables";
 import { TestServer } from "../testing/test-server";
 import { userFunctions } from ".";
 
@@ -43,4 +44,16 @@ it.each(names)("%s answers or refuses whatever it is given", (name) => {
       expect(answer, sql).not.toMatch(/NaN|undefined|Infinity|BigInt|^1105|^1064/);
     }
   }
+});
+
+it("lets the editor complete and explain what statements can call", async () => {
+  const { functions } = await loadHelpTables();
+  const explained = new Set(functions.map((one) => one.name));
+  // Two are other names of functions that it explains, one is an operator, and one belongs to "sys".
+  const others = ["ATAN2", "FORMAT_TIME", "MEMBER_OF", "SHA1"];
+  expect(
+    Object.keys(userFunctions)
+      .filter((name) => !explained.has(name))
+      .sort(),
+  ).toEqual(others);
 });

@@ -1,6 +1,7 @@
 import { createHash, randomBytes, randomUUID } from "node:crypto";
 import { isIPv4, isIPv6 } from "node:net";
 import { deflateSync, inflateSync } from "node:zlib";
+import { remembered } from "../../../remembered";
 import { serverError } from "../errors";
 import { isTemporal } from "../pieces/comparisons";
 import { types, writeValue } from "../pieces/translation";
@@ -72,17 +73,12 @@ export function formatTime(value: Value): string {
   return span ? `${(time / span[0]).toFixed(2)} ${span[1]}` : `${Math.trunc(time)} ps`;
 }
 
-const targets = new Map<string, StoreTarget>();
+/** Comes with every row. */
+const parsedTarget = remembered((text: string) => JSON.parse(text) as StoreTarget);
 
-/** Read once, since it comes with every row; the session that is to be warned can be another one. */
+/** The session that is to be warned can be another one than last time. */
 function readTarget(value: Value, { warn, zone }: FunctionContext): StoreTarget {
-  const text = asText(value);
-  let target = targets.get(text);
-  if (!target) {
-    target = JSON.parse(text) as StoreTarget;
-    targets.set(text, target);
-  }
-  return Object.assign(target, { warn, zone });
+  return Object.assign(parsedTarget(asText(value)), { warn, zone });
 }
 
 /** An address as 4 or 16 bytes. */
@@ -183,7 +179,7 @@ export const serverFunctions: FunctionTable = {
         : [24, 16, 8, 0].map((shift) => Math.floor(value / 2 ** shift) % 256).join("."),
   },
   INET6_ATON: {
-    type: types.bytes,
+    type: bytes,
     takes: "text",
     run: ([value]: string[]) => addressBytes(value),
   },
@@ -192,8 +188,8 @@ export const serverFunctions: FunctionTable = {
     takes: "bytes",
     run: ([value]: Uint8Array[]) => addressText(value),
   },
-  IS_IPV4: { type: types.flag, takes: "text", run: ([value]: string[]) => isIPv4(value) },
-  IS_IPV6: { type: types.flag, takes: "text", run: ([value]: string[]) => isIPv6(value) },
+  IS_IPV4: { type: flag, takes: "text", run: ([value]: string[]) => isIPv4(value) },
+  IS_IPV6: { type: flag, takes: "text", run: ([value]: string[]) => isIPv6(value) },
   IS_FREE_LOCK: {
     type: bigint,
     varies: true,
@@ -347,8 +343,8 @@ export const serverHelpers: FunctionTable = {
   NOTE_FOUND: {
     nulls: true,
     varies: true,
-    run: ([number, isChanged, given], { noteFound }) => {
-      noteFound(number, isChanged === 1, given);
+    run: ([number, isChanged, given, next], { noteFound }) => {
+      noteFound(number, isChanged === 1, given, next);
       return isChanged;
     },
   },

@@ -1,5 +1,6 @@
 import { serverError } from "../errors";
 import { accountId, nobody } from "../reading/accounts";
+import type { Cursor } from "../reading/cursor";
 import type { Expression, SettingScope } from "../reading/syntax";
 import { type ColumnType, longDigits, type Value } from "../types/column-type";
 import { comparableValue } from "../types/decimal";
@@ -19,13 +20,23 @@ export interface Effects {
   isForOnce?: boolean;
   /** Leaves something in a user's variable. */
   setsVariable?: boolean;
+  /** Runs a program of a user's, which may do the same unless it is called deterministic. */
+  runsProgram?: boolean;
   /** Calls one of the server's functions or runs a query, and so takes longer than other SQL. */
   isSlow?: boolean;
   /** It warns of a value that does not fit, each time that it is worked out. */
   warns?: boolean;
+  /** It names a column. What does none of all this is the same for all rows. */
+  namesColumn?: boolean;
   /** The tables that it reads, as SQLite calls them. */
   reads?: string[];
 }
+
+export const ofRow: Effects = { namesColumn: true };
+
+/** Whether SQL that stands in two places could be another value in each. */
+export const mayDiffer = ({ effects }: Pick<Piece, "effects">): boolean =>
+  effects?.isForOnce === true || effects?.runsProgram === true;
 
 const slow: Effects = { isSlow: true };
 
@@ -131,7 +142,7 @@ export interface Surroundings {
   /** A variable of the stored program that runs, if any. */
   local(name: string): Local | undefined;
   /** Reads a stored piece of SQL with the mode in which it was written. */
-  parse<T>(text: StoredText, read: (cursor: import("../reading/cursor").Cursor) => T): T;
+  parse<T>(text: StoredText, read: (cursor: Cursor) => T): T;
   /** The time at which the statement began, as its clock shows it. */
   now: string;
   utcNow: string;
@@ -164,6 +175,8 @@ export class Translation {
   counter?: { table: StoredTable; column: ColumnDefinition };
   /** The types of the user's variables that the statement itself sets. */
   readonly assigned = new Map<string, ColumnType>();
+  /** The values of a change assign variables, so that each row can find others. */
+  assignsForRows = false;
   currentSchema: string;
   /** Whose rights count for what is translated now; absent for those of the session. */
   definer?: string;

@@ -56,6 +56,8 @@ export function readCreate(cursor: Cursor): Statement {
   cursor.refuse(...otherObjects);
   const view = readViewOptions(cursor, creation);
   if (cursor.take("VIEW")) return readView(cursor, view, { ...creation, alter: false });
+  // Those of programs stands behind their name. Unheard, it would leave them more rights than was asked for.
+  if (view.security === "INVOKER") cursor.fail();
   if (cursor.takeOne("DATABASE", "SCHEMA")) {
     const ifNotExists = cursor.take("IF", "NOT", "EXISTS");
     const name = cursor.name();
@@ -202,6 +204,7 @@ export function readAlter(cursor: Cursor): Statement {
 export function readDrop(cursor: Cursor): Statement {
   cursor.next();
   if (cursor.takeOne("USER", "ROLE")) return readDropUser(cursor);
+  if (cursor.take("PREPARE")) return { kind: "deallocate", name: cursor.name() };
   if (cursor.take("INDEX")) {
     const name = cursor.isOne("PRIMARY") ? cursor.next().upper : cursor.objectName().name;
     cursor.expect("ON");
@@ -225,7 +228,7 @@ export function readDrop(cursor: Cursor): Statement {
     "LIBRARY",
   );
   if (!what) {
-    cursor.refuse("PREPARE", ...otherObjects);
+    cursor.refuse(...otherObjects);
     cursor.fail();
   }
   const ifExists = cursor.take("IF", "EXISTS");

@@ -71,8 +71,7 @@ export class AutoValues {
     const { following, given, highest } = this;
     const row = ++this.row;
     if (value !== null) {
-      const own = whole(value);
-      if (own >= following) this.following = own + 1n;
+      this.passNumber(value);
       return value;
     }
     // A counter that has come to its end gives out its last number again, which its key refuses.
@@ -84,6 +83,12 @@ export class AutoValues {
     else given.push({ row, first: number, count: 1 });
     this.following = number + 1n;
     return fromSqlite(number);
+  }
+
+  /** Gives no row a number that one of the same statement has got by an update. */
+  passNumber(value: Value): void {
+    const number = whole(value);
+    if (number >= this.following) this.following = number + 1n;
   }
 
   /** A row is not added after all: the last one, or another. */

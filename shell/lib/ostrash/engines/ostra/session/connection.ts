@@ -32,6 +32,8 @@ export class Connection {
   readonly flush: CommitFlush;
   /** Schemas that the open transaction has written to. */
   readonly written = new Set<string>();
+  /** It has changed rows of temporary tables, which only this session sees. */
+  private hasOwnChanges = false;
   /** The names of the open transaction's savepoints, in lower case. */
   readonly savepoints: string[] = [];
   /** How many statements of the open transaction can be taken back by themselves, one within the other. */
@@ -110,6 +112,7 @@ export class Connection {
   private ended(): void {
     this.savepoints.length = 0;
     this.written.clear();
+    this.hasOwnChanges = false;
     this.locks.files.clear();
     if (this.began !== undefined) {
       const milliseconds = performance.now() - this.began;
@@ -198,7 +201,8 @@ export class Connection {
 
   /** A transaction that has only read may go on with the newest state, as a server's would. */
   private renewSnapshot(): void {
-    if (this.written.size + this.locks.files.size > 0 || this.isSerializable) {
+    const isBound = this.hasOwnChanges || this.written.size + this.locks.files.size > 0;
+    if (isBound || this.isSerializable) {
       throw serverError("deadlock");
     }
     this.database.exec("COMMIT; BEGIN");
@@ -283,8 +287,12 @@ export class Connection {
     try {
       const target = { schema, object: change.table.definition.name };
       const result = this.attempt(target, () => this.prepare(change.sql).run(toBindings(bindings)));
-      if (!change.table.definition.temporary) this.flush.note(schema);
-      this.written.add(schema);
+      if (change.table.definition.temporary) {
+        this.hasOwnChanges = true;
+      } else {
+        this.flush.note(schema);
+        this.written.add(schema);
+      }
       return result;
     } catch (error) {
       const refused = { change, bindings: toBindings(bindings) };

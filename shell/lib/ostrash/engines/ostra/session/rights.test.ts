@@ -55,6 +55,9 @@ it.each<[holds: string[], sql: string]>([
   ],
   [["EXECUTE ON sys.*"], "CALL sys.cogna_ensure_privileges('pal', 'localhost')"],
   [["ALTER ROUTINE ON s.*"], "ALTER PROCEDURE s.p SQL SECURITY DEFINER"],
+  // Whoever adds a row would call it for her.
+  [["CREATE ON s.*"], "CREATE TABLE s.new (n INT DEFAULT (p()))"],
+  [["ALTER ON s.*"], "ALTER TABLE s.t ALTER n SET DEFAULT (1 + s.p())"],
   [["GRANT OPTION ON *.*", "SELECT ON s.*"], "GRANT SELECT ON *.* TO pal@localhost"],
   [["GRANT OPTION ON s.t", "SELECT ON s.t"], "GRANT SELECT ON s.* TO pal@localhost"],
   [["GRANT OPTION ON `a_b`.*", "DROP ON `a_b`.*"], "GRANT DROP ON `a%b`.* TO pal@localhost"],
@@ -468,7 +471,7 @@ const statements: Record<Statement["kind"], [sql: string, ...needs: string[]][]>
   rollback: [["ROLLBACK"]],
   prepare: [["PREPARE p FROM 'SELECT * FROM s.t'"]],
   "run prepared": [["EXECUTE p", "SELECT ON s.t"]],
-  deallocate: [["DEALLOCATE PREPARE p"]],
+  deallocate: [["DEALLOCATE PREPARE p"], ["DROP PREPARE p"]],
   program: [["SIGNAL SQLSTATE '45000'"]],
   nothing: [[""]],
   "create user": [

@@ -1,13 +1,7 @@
 import type { EngineHost, ResultSink } from "../../engine";
 import { serverError } from "../errors";
 import type { FunctionContext } from "../functions/function-table";
-import {
-  type FoundTable,
-  quoteName,
-  type StoredFunction,
-  type Surroundings,
-  Translation,
-} from "../pieces/translation";
+import { type FoundTable, type Surroundings, Translation } from "../pieces/translation";
 import type { AccountName } from "../reading/accounts";
 import { Cursor } from "../reading/cursor";
 import { parseStatement, type Statement } from "../reading/statement";
@@ -15,8 +9,8 @@ import type { ServerFile } from "../storage/server-file";
 import type { Value } from "../types/column-type";
 import { comparableValue } from "../types/decimal";
 import type { StoredText, TableDefinition } from "../types/definitions";
-import { isSystemSchema, nameKey, type ObjectName, sameName } from "../types/names";
-import { clockText, localText, movedStamp } from "../types/temporal";
+import { isSystemSchema, sameName } from "../types/names";
+import { clockText, localText } from "../types/temporal";
 import { ownZone, zoneName } from "../types/time-zone";
 import type { Account, Accounts } from "./accounts";
 import type { AutoValues } from "./auto-values";
@@ -29,6 +23,7 @@ import { Rights } from "./rights";
 import type { Settings } from "./settings";
 import type { Statistics } from "./statistics";
 import { type StoredCall, StoredFunctions } from "./stored-functions";
+import { surroundingsOf } from "./surroundings";
 import { type SystemSchema, SystemTables } from "./system-tables";
 import { TableLocks } from "./table-locks";
 import { requireTables } from "./table-rights";
@@ -190,7 +185,7 @@ export class ServerSession {
   }
 
   /** The time that the running statement tells: what it sets off has no other. */
-  private get statementTime(): Date {
+  get statementTime(): Date {
     return this.caller?.statementTime ?? this.began;
   }
 
@@ -235,7 +230,7 @@ export class ServerSession {
     /** Set for a step that is kept: stands between the session and the translation. */
     witness?: (around: Surroundings) => Surroundings,
   ): Translation {
-    const around = this.surroundings();
+    const around = surroundingsOf(this);
     const translation = new Translation(witness?.(around) ?? around, parameters, home);
     translation.isKept = witness !== undefined;
     translation.sourceText = sql;
@@ -253,39 +248,6 @@ export class ServerSession {
     return result;
   };
 
-  private surroundings(): Surroundings {
-    const { zone, home } = this;
-    const utcNow = clockText(this.statementTime, "Z");
-    return {
-      zone,
-      home,
-      currentSchema: this.currentSchema,
-      table: (name, schema) => this.findTable(name, schema),
-      requireSeen: this.requireSeen,
-      knownPart: this.knownPart,
-      triggers: (schema) =>
-        isSystemSchema(schema) ? [] : this.connection.schemas.file(schema).objects("trigger"),
-      nativeFunction: (name) => this.connection.natives.use(name),
-      storedFunction: (name, schema, user): StoredFunction | undefined =>
-        this.functions.find(name, schema, user),
-      setting: (scope, name) => this.variables.setting(scope, name),
-      variable: (name) => this.variables.user.get(name) ?? { value: null },
-      valueOf: (sql, bindings) => this.connection.valueOf(sql, bindings),
-      local: (name) => this.variables.findLocal(name),
-      parse: this.parse,
-      now: clockText(this.statementTime, zone),
-      utcNow,
-      stampNow: movedStamp(utcNow, "Z", home),
-      strict: this.settings.strict,
-      onlyFullGroups: this.settings.mode.includes("ONLY_FULL_GROUP_BY"),
-      noZeroDates: this.settings.strict && this.settings.mode.includes("NO_ZERO_DATE"),
-      noZeroDivisors:
-        this.settings.strict && this.settings.mode.includes("ERROR_FOR_DIVISION_BY_ZERO"),
-      zeroIsNumber: this.settings.mode.includes("NO_AUTO_VALUE_ON_ZERO"),
-      warn: this.warnings.add,
-    };
-  }
-
   /**
    * The schema that a name belongs to, as the catalogue calls it if it is there. It is the server's error
    * when none is meant.
@@ -294,58 +256,6 @@ export class ServerSession {
     const name = schema ?? current;
     if (name === "") throw serverError("noSchemaSelected");
     return this.connection.schemas.find(name)?.name ?? name;
-  }
-
-  private requireSeen: Surroundings["requireSeen"] = (table, current, privilege, definer) => {
-    const { name } = table;
-    const schema = this.schemaOf(table, current);
-    const isOwn = !definer && this.temporaryTables.has(nameKey(`${schema}.${name}`));
-    const rights = definer ? this.rights.of(definer) : this.rights;
-    if (isOwn || isSystemSchema(schema) || rights.sees("table", schema, name)) return;
-    const { user, host } = rights.account;
-    throw serverError("commandDenied", privilege, user, host, name);
-  };
-
-  private knownPart: Surroundings["knownPart"] = ({ definition, schema }, definer) => {
-    const isTemporary = "temporary" in definition && definition.temporary;
-    if (isTemporary || isSystemSchema(schema)) return undefined;
-    return (definer ? this.rights.of(definer) : this.rights).knownPart(schema, definition.name);
-  };
-
-  private findTable(name: ObjectName, current: string): FoundTable {
-    const schema = this.schemaOf(name, current);
-    if (this.caller && this.caller.connection.written.size > 0) {
-      // The function's own connection would not see what the transaction has changed.
-      throw serverError(
-        "notSupported",
-        "functions that read tables after changes in the same transaction",
-      );
-    }
-    // Whoever writes must not get what a trigger tells others.
-    const temporary = this.isInTrigger
-      ? undefined
-      : this.temporaryTables.get(nameKey(`${schema}.${name.name}`));
-    if (temporary) {
-      const file = `${temporary.schema}.${temporary.definition.name}`;
-      const sql = `temp.${quoteName(file)}`;
-      const { database } = this.connection;
-      // A rollback takes the rows only, while SQLite undoes the table as well.
-      const isThere = database.prepare("SELECT 1 FROM temp.sqlite_master WHERE name = ?").get(file);
-      if (!isThere) database.exec(temporary.text);
-      return { kind: "table", schema: temporary.schema, sql, definition: temporary.definition };
-    }
-    if (isSystemSchema(schema)) return this.systemTables.find(schema.toLowerCase(), name.name);
-    const { schemas } = this.connection;
-    const file = schemas.file(schema);
-    const table = file.object("table", name.name);
-    const known = schemas.find(schema)!.name;
-    if (table) {
-      const sql = `${schemas.attach(schema)}.${quoteName(table.name)}`;
-      return { kind: "table", schema: known, sql, definition: table };
-    }
-    const view = file.object("view", name.name);
-    if (!view) throw serverError("unknownTableName", schema, name.name);
-    return { kind: "view", schema: known, definition: view };
   }
 
   /**
@@ -531,10 +441,12 @@ export class ServerSession {
       warn: this.warnings.add,
       namedLock: (action, name, seconds) => this.locks.named(action, name, seconds),
       runStored: (...call) => this.functions.run(...call),
-      noteFound: (number, isChanged, given) => {
+      noteFound: (number, isChanged, given, next) => {
         // A row that brings the number of another one meets that.
         if (given !== number) this.autoValues?.leaveNumber(given);
-        if (isChanged) this.changeNotes.noteUpdated(number);
+        if (!isChanged) return;
+        this.changeNotes.noteUpdated(number);
+        this.autoValues?.passNumber(next);
       },
       noteMet: (row) => {
         this.changeNotes.met = row;

@@ -7,7 +7,8 @@ import { isSystemSchema } from "../types/names";
 import { accountTable } from "./rights";
 import type { ServerSession } from "./server-session";
 
-const rightsOf = ({ rights }: ServerSession, definer?: string) =>
+/** Those of the session, or below a view, function or trigger those of its definer. */
+export const rightsOf = ({ rights }: ServerSession, definer?: string) =>
   definer ? rights.of(definer) : rights;
 
 /** Refuses to touch what is closed to whoever's rights count there: below a view its definer's. */

@@ -1,6 +1,7 @@
 import { randomUUID } from "node:crypto";
 import { mkdirSync, readdirSync } from "node:fs";
 import { join } from "node:path";
+import type Database from "better-sqlite3";
 import { flushFile } from "../../../files";
 import { ownZone, zoneName } from "../types/time-zone";
 import { openDatabase, openExisting } from "./open-database";
@@ -14,7 +15,7 @@ export const schemaEnding = /-[0-9a-f]{8}\.db$/;
  */
 export class ServerFile {
   private readonly database;
-  private readonly statements = new Map<string, import("better-sqlite3").Statement>();
+  private readonly statements = new Map<string, Database.Statement>();
   private readonly known = new Map<string, unknown>();
   /** A number that changes whenever something in the file may have changed. */
   state = 0;

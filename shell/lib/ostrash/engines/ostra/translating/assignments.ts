@@ -1,13 +1,13 @@
 import { serverError } from "../errors";
 import { shown } from "../pieces/stamps";
-import { type Piece, quoteName, quoteText, type Translation } from "../pieces/translation";
+import { type Piece, quoteName, type Translation } from "../pieces/translation";
 import type { Assignment } from "../reading/syntax";
 import type { ColumnDefinition } from "../types/definitions";
 import { findColumn, type NewValues, type Target } from "./changes";
 import { defaultOf, stored } from "./column-values";
 import { namesColumn, setsVariable } from "./expression-tree";
-import { expression } from "./expressions";
-import { columnSql, type Scope, type Source } from "./scope";
+import { afterSteps, expression, workedOutBefore } from "./expressions";
+import { besideColumn, columnSql, type Scope, type Source } from "./scope";
 import { columnsBefore } from "./triggers";
 
 /** What an UPDATE, or the update part of an INSERT, makes of a row. */
@@ -20,11 +20,11 @@ export interface Assigned {
   /** The time for each column that tells when its row has changed. */
   times: Map<string, Piece>;
   /** What is worked out before, each once and in this order. */
-  steps?: string[];
+  steps: string[];
   /** The tables that the values are read of. */
   reads?: string[];
-  /** A value that does not fit brings a warning whenever it is worked out. */
-  warns?: boolean;
+  /** Some value warns or differs whenever it is worked out. */
+  isForOnce?: boolean;
 }
 
 /** Whether a new value depends on other rows of the table, which can change before its own. */
@@ -53,19 +53,9 @@ export function newValues(
   return {
     columns: [...values.keys()],
     times: [...times.keys()],
-    sql: `SELECT ${list} FROM ${from}${andSteps(assigned)}`,
+    sql: `SELECT ${list} FROM ${from} AND ${afterSteps(assigned.steps, "true")}`,
   };
 }
-
-/** Works out the steps for each row that meets the conditions before. */
-export const andSteps = (assigned: Assigned) =>
-  assigned.steps?.length ? ` AND ${afterSteps(assigned, "true")}` : "";
-
-export const afterSteps = ({ steps = [] }: Assigned, filter: string) =>
-  steps.reduceRight(
-    (rest, step) => `CASE WHEN iif(${step} IS NULL, true, true) THEN ${rest} END`,
-    filter,
-  );
 
 export function assignments(
   t: Translation,
@@ -78,28 +68,35 @@ export function assignments(
 ): Assigned {
   const values = new Map<string, Piece>();
   const isInTurn = areInTurn(nodes);
+  t.assignsForRows ||= isInTurn;
   const steps: string[] = [];
   const reads: string[] = [];
-  let warns = false;
+  let isForOnce = false;
   const open = openTable(t, table);
   for (const [index, node] of nodes.entries()) {
     const [column, piece] = assigned(t, scope, open, node, true);
     if (!piece) continue;
     const { effects, sql, type } = piece;
     reads.push(...(effects?.reads ?? []));
-    warns ||= effects?.warns === true;
-    const name = quoteText(`~set ${steps.length}`);
-    const isNamed = () => nodes.slice(index + 1).some(({ value }) => namesColumn(value));
-    const isStep = isInTurn || (effects?.warns && (isAgain || isNamed()));
-    if (isStep) steps.push(t.call("set_variable", name, sql));
-    const value = isStep
-      ? { sql: t.call("variable", name), type }
-      : { sql: `(${sql})`, type, effects };
+    // A default can name columns as well.
+    const names = ({ value }: Assignment) => value.kind === "default" || namesColumn(value);
+    const isNamed = () => isAgain || nodes.slice(index + 1).some(names);
+    // Worked out twice, it would warn twice or be another value. A program may count its runs besides.
+    const { isForOnce: varies = false, runsProgram = false, warns = false } = effects ?? {};
+    const isOnce = runsProgram || ((warns || (!isInTurn && varies)) && isNamed());
+    const isStep = isInTurn || isOnce;
+    isForOnce ||= warns || isOnce;
+    let value: Piece = { sql: `(${sql})`, type, effects };
+    if (isStep) {
+      const { known, step } = workedOutBefore(t, value);
+      steps.push(step);
+      value = { ...known, sql: besideColumn(known.sql, columnSql(source, column)) };
+    }
     values.set(column.name, value);
     // Later assignments see the new value.
     scope.changed.set(columnSql(source, column), value);
   }
-  return { ...settingAll(t, source, table, values), steps, reads, warns };
+  return { ...settingAll(t, source, table, values), steps, reads, isForOnce };
 }
 
 /** The table for those who write: columns that a trigger fills may arrive empty. */
@@ -126,7 +123,7 @@ export function assigned(
   const { type } = column;
   if (value.kind === "default") {
     const source = value.path ? findColumn(definition, value.path.at(-1)!) : target;
-    return [column, { sql: defaultOf(t, source, 1, true), type }];
+    return [column, { sql: defaultOf(t, source, 1, true, scope), type }];
   }
   const piece = expression(t, scope, value);
   const inForm = (): Piece => ({ sql: stored(t, { ...piece, isOfRow }, target, 1) });
@@ -165,5 +162,5 @@ export function settingAll(
       return `${quoteName(name)} = CASE WHEN ${changed} THEN ${sql} ELSE ${before} END`;
     }),
   ];
-  return { sets, changed, values, times };
+  return { sets, changed, values, times, steps: [] };
 }

@@ -21,6 +21,8 @@ import {
 import { stampReader } from "../pieces/stamps";
 import {
   decimalType,
+  mayDiffer,
+  ofRow,
   type Piece,
   quoteName,
   quoteText,
@@ -35,6 +37,7 @@ import { type ColumnType, familyOf, isTextual } from "../types/column-type";
 import { type ObjectName, sameName } from "../types/names";
 import { fitted } from "./column-values";
 import { objectPiece } from "./duality";
+import { aggregates, columnsIn } from "./expression-tree";
 import { beside, condition, expression, workedOutOnce } from "./expressions";
 import { position, translateOrder, translateWindow } from "./queries";
 import { Scope } from "./scope";
@@ -66,13 +69,24 @@ export function callFunction(t: Translation, scope: Scope, node: FunctionCall): 
       const count = node.arguments.length;
       if (count < least || count > most) throw serverError("functionArguments", name);
       if (node.over && node.distinct) throw serverError("notSupported", `${name}(DISTINCT) OVER`);
-      const { itemsFirst } = scope;
+      const { itemsFirst, ready } = scope;
       // What is summed up are columns, whatever the select list calls the sum.
       if (rowFunctions[name]) scope.itemsFirst = new Set();
+      // Groups that are ready bring their sums along.
+      const isReady = rowFunctions[name] && !node.over && ready?.areGrouped;
+      if (isReady) scope.ready = ready.before;
       const { finish, ...piece } = special(t, scope, node);
-      scope.itemsFirst = itemsFirst;
-      const sql = node.over ? piece.sql + over(t, scope, node) : piece.sql;
-      return { ...piece, sql: finish ? finish(sql) : sql };
+      // Also COUNT(*) tells of rows, although it names no column.
+      if (rowFunctions[name]) t.note(ofRow);
+      if (aggregates.has(name) && !node.over) {
+        const owner = scope.ownerOfSum(node.arguments.flatMap(columnsIn));
+        // SQLite itself refuses sums in WHERE.
+        if (owner && owner !== scope) owner.isSummedWithin ||= owner.clause !== "where clause";
+      }
+      Object.assign(scope, { itemsFirst, ready });
+      const value = node.over ? piece.sql + over(t, scope, node) : piece.sql;
+      const sql = finish ? finish(value) : value;
+      return { ...piece, sql: isReady ? ready.add(sql) : sql };
     }
     const known = Object.hasOwn(userFunctions, name) ? userFunctions[name] : readerFunctions[name];
     if (known) return callKnown(t, scope, known, name, node.arguments);
@@ -109,13 +123,16 @@ function callStored(
   const user = t.rightsFor(found);
   if (!found.expression) {
     const args = pieces.map(({ sql }) => sql);
+    t.note(definition.deterministic ? { isSlow: true } : { isSlow: true, runsProgram: true });
     // What lasts cannot use a name that only this session knows.
     const sql = t.lasting
       ? t.call("stored", ...[found.schema, definition.name, user!].map(quoteText), ...args)
       : `${found.sql(user)}(${args.join(", ")})`;
-    return { sql, type: returns };
+    // With rows of its own, the sub-query would take rows times rows.
+    const isPerRow = !definition.deterministic && scope.hasOneRow && !scope.readsRows;
+    return { sql: isPerRow ? scope.perRow(sql) : sql, type: returns };
   }
-  const inner = new Scope();
+  const inner = new Scope(undefined, scope);
   for (const [index, parameter] of definition.parameters.entries()) {
     inner.parameters.set(parameter.name.toLowerCase(), passed(t, pieces[index], parameter));
   }
@@ -156,7 +173,9 @@ function callKnown(
   if (known.varies) t.note({ isForOnce: true });
   const result = typeof known.type === "function" ? known.type(pieces, t) : known.type;
   const isText = result !== undefined && isTextual(result);
-  const sql = known.sql ? known.sql(args, t, pieces) : t.call(name.toLowerCase(), ...args);
+  const answer = known.sql ? known.sql(args, t, pieces) : t.call(name.toLowerCase(), ...args);
+  // UPDATE … SET code = (SELECT UUID()) gives each row its own.
+  const sql = known.varies && scope.hasOneRow ? scope.perRow(answer) : answer;
   const isBinary = pieces.some(
     ({ type }, index) => kindOf(known.takes, index) === "letters" && isBytes(type),
   );
@@ -224,9 +243,10 @@ const argumentCounts: Record<string, [least: number, most: number] | undefined> 
 /** Forms that do not look at all their arguments, so that SQLite must see them. */
 const specialForms: Record<string, Form | undefined> = {
   IF(t, scope, { arguments: [test, yes, no] }) {
+    const isTrue = condition(t, scope, test);
     const [one, other] = [expression(t, scope, yes), expression(t, scope, no)];
     const type = commonType([one, other]);
-    const sql = `CASE WHEN ${condition(t, scope, test)} THEN ${unified(t, one, type)} ELSE ${unified(t, other, type)} END`;
+    const sql = `CASE WHEN ${isTrue} THEN ${unified(t, one, type)} ELSE ${unified(t, other, type)} END`;
     return { sql, type };
   },
   IFNULL: (t, scope, node) => firstKnown(t, scope, node.arguments),
@@ -357,7 +377,7 @@ function total(
   const digits = number.scale ?? 0;
   const scale = digits + (name === "avg" ? quotientDigits(t) : 0);
   const type = decimalType((number.length ?? 20) + 22, scale);
-  if (isShort(piece.type) && (name === "sum" || !window)) {
+  if (isShort(piece.type) && (name === "sum" || !(window || mayDiffer(piece)))) {
     // As whole numbers of the smallest unit, SQLite sums them exactly and fast.
     const units = digits > 0 ? `CAST(round(${value} * ${10 ** digits}) AS INTEGER)` : value;
     const sum = `sum(${word}${units})`;

@@ -731,6 +731,65 @@ it("works out the values of the rows in their order, whichever key has found the
   expect(client.value("SELECT LAST_INSERT_ID()")).toBe(3);
 });
 
+it.each([
+  ["UPDATE IGNORE t SET n = id", "n"],
+  ["UPDATE IGNORE t SET n = (@i := id)", "@i"],
+  ["INSERT INTO t (id) VALUES (1), (2), (3) ON DUPLICATE KEY UPDATE n = id", "n"],
+])("answers a sub-query anew for each row that it depends on: %s", (change, value) => {
+  client.run("CREATE TABLE u (k INT, word VARCHAR(5))");
+  client.run("INSERT INTO u VALUES (1, 'a'), (2, 'b'), (3, 'c')");
+  client.run("SET sql_mode = ''");
+  client.run(`${change}, name = (SELECT word FROM u WHERE k = ${value})`);
+  client.run("SET sql_mode = DEFAULT");
+  expect(client.rows("SELECT name FROM t ORDER BY id")).toEqual([["a"], ["b"], ["c"]]);
+});
+
+it("gives each row its own value of what never answers the same, and the same to all that name it", () => {
+  client.run("CREATE TABLE u (code CHAR(36), copy CHAR(36), again CHAR(36) DEFAULT (code))");
+  client.run("INSERT INTO u (code) VALUES (1), (2), (3)");
+  client.run("CREATE FUNCTION code() RETURNS CHAR(36) RETURN (SELECT UUID() FROM u LIMIT 1)");
+  client.run("CREATE FUNCTION plain() RETURNS CHAR(36) RETURN UUID()");
+  const one = "(SELECT UUID() FROM products WHERE id = 1)";
+  const last = "(SELECT MAX(plain()) FROM t)";
+  for (const value of ["UUID()", "(SELECT UUID())", one, last, "code()"]) {
+    client.run(`UPDATE u SET code = ${value}, copy = code, again = DEFAULT`);
+    const same = "SELECT COUNT(DISTINCT code) FROM u WHERE copy = code AND again = code";
+    expect(client.value(same)).toBe(3);
+  }
+});
+
+it.each([false, true])(
+  "gives no new row a number that the update of another has taken, with triggers: %s",
+  (passes) => {
+    client.run("CREATE TABLE u (id INT AUTO_INCREMENT PRIMARY KEY, n INT UNIQUE)");
+    if (passes) client.run("CREATE TRIGGER nothing AFTER INSERT ON u FOR EACH ROW DO 1");
+    client.run("INSERT INTO u VALUES (1, 1), (2, 2)");
+    client.run(
+      "INSERT INTO u VALUES (2, 9), (NULL, 8) ON DUPLICATE KEY UPDATE id = id + 1, n = VALUES(n)",
+    );
+    expect(client.rows("SELECT * FROM u ORDER BY id")).toEqual([
+      [1, 1],
+      [3, 9],
+      [4, 8],
+    ]);
+  },
+);
+
+it("runs a program once for each row that gets its answer", () => {
+  client.run(`CREATE FUNCTION next_number() RETURNS INT BEGIN
+    SET @number = @number + 1;
+    RETURN @number;
+  END`);
+  client.run("SET @number = 0");
+  client.run("UPDATE t SET n = next_number()");
+  const rows = [[1], [2], [3]];
+  expect(client.rows("SELECT n FROM t ORDER BY id")).toEqual(rows);
+  client.run("SET @number = 0");
+  expect(client.rows("SELECT NULLIF((SELECT next_number()), 0) x FROM t HAVING x > 0")).toEqual(
+    rows,
+  );
+});
+
 it("numbers a new row also where its own number becomes 0", () => {
   client.run("CREATE TABLE u (id INT UNSIGNED AUTO_INCREMENT PRIMARY KEY, n INT)");
   client.run("INSERT IGNORE INTO u VALUES (0.3, 1), (-1, 2), ('x', 3)");
@@ -770,15 +829,20 @@ it("lets values and defaults name other columns of the new row", () => {
     short CHAR(8) DEFAULT (LEFT(code, 8)), price DECIMAL(8,2), gross DECIMAL(8,2) DEFAULT (price * 2))`);
   client.run("INSERT INTO named (id, price) VALUES (1, 1.239), (2, NULL)");
   client.run("INSERT INTO named (id, code, short) VALUES (3, UUID(), REVERSE(LEFT(code, 8)))");
-  client.run("INSERT INTO named (id, code, price) SELECT id + 3, code, id FROM named WHERE id = 1");
+  client.run(
+    "INSERT INTO named (id, code, price) SELECT id + 3, UUID(), id FROM named WHERE id = 1",
+  );
+  client.run("INSERT INTO named (id, price) SELECT id + 4, id FROM named WHERE id = 1");
   const isSame = "IF(id = 3, REVERSE(short), short) = LEFT(code, 8)";
   expect(client.rows(`SELECT ${isSame}, gross FROM named ORDER BY id`)).toEqual([
     [1, "2.48"],
     [1, null],
     [1, null],
     [1, "2.00"],
+    [1, "2.00"],
   ]);
-  expect(client.error("INSERT INTO named (id) SELECT id + 9 FROM named")).toMatch(/^1235/);
+  client.run("INSERT IGNORE INTO named (id, price) SELECT id + 9, '5x' FROM named WHERE id = 1");
+  expect(client.rows("SHOW WARNINGS")).toHaveLength(1);
   client.run(`CREATE PROCEDURE add_named() BEGIN
     DECLARE price INT DEFAULT 100;
     INSERT INTO named (id, price) VALUES (9, price - 95);

@@ -140,7 +140,9 @@ export function defaultOf(
   if (given?.kind === "expression") {
     const node = t.around.parse(given.expression, readExpression);
     const piece = t.hostedBy("table", () =>
-      t.inside(t.currentSchema, given.expression.text, () => expression(t, scope, node)),
+      t.inside(given.schema ?? t.currentSchema, given.expression.text, () =>
+        expression(t, scope, node),
+      ),
     );
     return stored(t, piece, column, row);
   }

@@ -73,5 +73,5 @@ function keyAskedFor(scope: Scope, node: Expression): Piece | undefined {
     return undefined;
   if (step.key !== found.column.documentKey) return undefined;
   const key = found.source.columns.find(({ name }) => name === keyColumn)!;
-  return { sql: columnSql(found.source, key), type: key.type, column: true };
+  return { sql: scope.sqlOf(columnSql(found.source, key)), type: key.type, column: true };
 }

@@ -25,6 +25,9 @@ export function isAggregate(node: Expression): boolean {
   return children(node).some(isAggregate);
 }
 
+export const hasWindow = (node: Expression): boolean =>
+  (node.kind === "call" && node.over !== undefined) || children(node).some(hasWindow);
+
 /** Whether an expression leaves something in a user's variable. */
 export function setsVariable(node: Expression): boolean {
   return node.kind === "assign" || children(node).some(setsVariable);
@@ -37,6 +40,10 @@ export function namesColumn(node: Expression): boolean {
     isOpen || (node.kind === "in" && !Array.isArray(node.list)) || children(node).some(namesColumn)
   );
 }
+
+/** The columns that an expression names, without those in its sub-queries. */
+export const columnsIn = (node: Expression): string[][] =>
+  node.kind === "column" ? [node.path] : children(node).flatMap(columnsIn);
 
 /** The same text for expressions that differ only in their places, or in the letters of their names. */
 export function formOf(node: Expression, nameOf?: (column: Expression) => unknown): string {

@@ -17,7 +17,14 @@ import {
   unified,
 } from "../pieces/comparisons";
 import { isStamp, readable, shown } from "../pieces/stamps";
-import { type Piece, quoteText, type Translation, types, writeValue } from "../pieces/translation";
+import {
+  mayDiffer,
+  type Piece,
+  quoteText,
+  type Translation,
+  types,
+  writeValue,
+} from "../pieces/translation";
 import { commonType, numberType, typeOfValue } from "../pieces/value-types";
 import type { Expression, FunctionCall } from "../reading/syntax";
 import { encodingOf } from "../types/character-sets";
@@ -32,10 +39,10 @@ import {
 import { callFunction } from "./calls";
 import { defaultOf, fitted } from "./column-values";
 import { documentKey } from "./documents";
-import { children } from "./expression-tree";
+import { children, hasWindow, isAggregate } from "./expression-tree";
 import { translateQuery } from "./queries";
 import { comparableRows, compare, fields, onlyRow, rowSql, rowsOf } from "./row-values";
-import type { Scope } from "./scope";
+import { Scope } from "./scope";
 
 type Kind = Expression["kind"];
 type Node<K extends Kind> = Extract<Expression, { kind: K }>;
@@ -103,10 +110,13 @@ const translators: { [K in Kind]: (t: Translation, scope: Scope, node: Node<K>) 
     return { sql: t.bind(value), type: typeOfValue(value), constant: value };
   },
 
-  variable(t, _, { name }) {
+  variable(t, scope, { name }) {
     const { value, type } = t.around.variable(name);
     const known = t.assigned.get(name) ?? type ?? typeOfValue(value);
-    return { sql: t.call("variable", writeValue(name)), type: known };
+    const sql = t.call("variable", writeValue(name));
+    const isChanging = t.assignsForRows || t.assigned.has(name);
+    if (isChanging) t.note({ isForOnce: true });
+    return { sql: isChanging ? scope.perRow(sql) : sql, type: known };
   },
 
   assign(t, scope, { name, value }) {
@@ -116,7 +126,9 @@ const translators: { [K in Kind]: (t: Translation, scope: Scope, node: Node<K>) 
     const { type } = piece;
     const digits =
       type && familyOf(type) === "decimal" ? [type.length ?? 10, type.scale ?? 0].map(String) : [];
-    return { sql: t.call("set_variable", writeValue(name), readable(piece), ...digits), type };
+    const sql = t.call("set_variable", writeValue(name), readable(piece), ...digits);
+    const isPerRow = t.assignsForRows || scope.hasOneRow;
+    return { sql: isPerRow ? scope.perRow(sql) : sql, type };
   },
 
   setting(t, _, { scope, name }) {
@@ -310,14 +322,21 @@ const translators: { [K in Kind]: (t: Translation, scope: Scope, node: Node<K>) 
 
   quantified(t, scope, { operator, operand, quantity, query }) {
     const { items, select } = rowsOf(t, scope, query);
-    const value = fields(t, scope, operand);
+    const steps: string[] = [];
+    const value = fields(t, scope, operand).map((piece): Piece => {
+      if (!isAggregate(operand) && !hasWindow(operand)) return piece;
+      // Within the sub-query SQLite would sum up that one's rows.
+      const { step, known } = workedOutBefore(t, piece);
+      steps.push(step);
+      return { ...known, sql: new Scope(scope).perRow(known.sql) };
+    });
     const [left, right] = comparableRows(t, value, items, /[<>]/.test(operator));
     const tests = select([`${left} ${operator} ${right} AS "~t"`]);
     // Only a clear answer decides: after it comes NULL, if some row compares to that.
     const [clear, other] = quantity === "ALL" ? ["NOT min", 1] : ["max", 0];
     const answer = `CASE WHEN ${clear}("~t") THEN ${1 - other} WHEN count(*) > count("~t") THEN NULL ELSE ${other} END`;
     return {
-      sql: `(SELECT ${answer} FROM ${tests})`,
+      sql: afterSteps(steps, `(SELECT ${answer} FROM ${tests})`),
       type: types.flag,
     };
   },
@@ -429,20 +448,33 @@ export function workedOutOnce(
   t: Translation,
   value: Piece[],
 ): { known: Piece[]; after: (sql: string) => string } {
-  const isKept = ({ constant, effects, sql }: Piece) =>
-    constant === undefined && (effects?.isForOnce || (sql.length > longestRepeated && !t.lasting));
+  const isKept = (piece: Piece) =>
+    piece.constant === undefined &&
+    (t.lasting ? piece.effects?.isForOnce : mayDiffer(piece) || piece.sql.length > longestRepeated);
   if (!value.some(isKept)) return { known: value, after: (sql) => sql };
-  const kept: string[] = [];
+  const steps: string[] = [];
   const known = value.map((piece): Piece => {
     if (!isKept(piece)) return piece;
-    const { fraction, sql, type } = piece;
-    const name = quoteText(`~value ${t.keptValues++}`);
-    kept.push(`(${t.call("set_variable", name, sql)} IS NULL)`);
-    return { sql: t.call("variable", name), type, fraction };
+    const { step, known } = workedOutBefore(t, piece);
+    steps.push(step);
+    return known;
   });
-  // SQLite leaves out one side of a comparison where the other is NULL, but never what CASE begins with.
-  return { known, after: (sql) => `CASE ${kept.join(" + ")} WHEN -1 THEN NULL ELSE ${sql} END` };
+  return { known, after: (sql) => afterSteps(steps, sql) };
 }
+
+/** A value as the SQL behind a step knows it. */
+export function workedOutBefore(t: Translation, { fraction, sql, type }: Piece) {
+  const name = quoteText(`~value ${t.keptValues++}`);
+  const known: Piece = { sql: t.call("variable", name), type, fraction };
+  return { step: t.call("set_variable", name, sql), known };
+}
+
+/**
+ * SQL behind steps, each of which is done once, in their order: SQLite can leave out or put off a side of
+ * an operator, but never what CASE begins with.
+ */
+export const afterSteps = (steps: string[], sql: string) =>
+  steps.reduceRight((rest, step) => `CASE ${step} IS NULL WHEN -1 THEN NULL ELSE ${rest} END`, sql);
 
 /** SQLite takes no more than a thousand conditions one within the other, so they are joined by halves. */
 function joined(conditions: string[], operator: "AND" | "OR"): string {

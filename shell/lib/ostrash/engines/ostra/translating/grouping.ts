@@ -3,7 +3,7 @@ import type { Expression, QueryTail, Select, TableSource } from "../reading/synt
 import type { TableDefinition } from "../types/definitions";
 import { sameName } from "../types/names";
 import { aggregates, children, formOf, isAggregate } from "./expression-tree";
-import type { Scope, Source } from "./scope";
+import type { Found, Scope, Source } from "./scope";
 
 type Grouped = Select & QueryTail;
 
@@ -70,7 +70,7 @@ export class Dependencies {
         const id = this.idOf(column);
         if (id && this.firstLoose(value, known) === undefined) known.add(id);
       }
-      for (const name of this.scope.merged) this.addMerged(name, known);
+      for (const { all } of this.scope.shown) if (all.length > 1) addMerged(all, known);
     } while (known.size > size);
     return known;
   }
@@ -81,13 +81,6 @@ export class Dependencies {
     );
     if (!isDecided) return;
     for (const { name } of source.columns) known.add(idIn(source, name));
-  }
-
-  private addMerged(name: string, known: Set<string>): void {
-    const same = this.scope.sources.flatMap((source) =>
-      source.columns.some((column) => sameName(column.name, name)) ? [idIn(source, name)] : [],
-    );
-    if (same.some((id) => known.has(id))) for (const id of same) known.add(id);
   }
 
   /** The first column in an expression that is not among the known ones. */
@@ -111,6 +104,11 @@ export class Dependencies {
 const isSummedUp = (node: Extract<Expression, { kind: "call" }>) =>
   (aggregates.has(node.name) && !node.over) || node.name === "GROUPING";
 
+function addMerged(all: Found[], known: Set<string>): void {
+  const same = all.map(({ source, column }) => idIn(source, column.name));
+  if (same.some((id) => known.has(id))) for (const id of same) known.add(id);
+}
+
 const idIn = (source: Source, column: string) =>
   [source.schema, source.name, column].filter(Boolean).join(".").toLowerCase();
 
@@ -118,6 +116,7 @@ const idIn = (source: Source, column: string) =>
 export function checkGroups(scope: Scope, query: Grouped, names: string[]): void {
   const isGrouped =
     query.group ||
+    scope.isSummedWithin ||
     query.items.some((item) => isAggregate(item.expression)) ||
     (query.having && isAggregate(query.having));
   if (!isGrouped) return;

@@ -1,6 +1,6 @@
 import { serverError } from "../errors";
 import { kept, shown } from "../pieces/stamps";
-import { type Piece, quoteName, type Translation } from "../pieces/translation";
+import { mayDiffer, type Piece, quoteName, type Translation } from "../pieces/translation";
 import type { Expression, Insert } from "../reading/syntax";
 import type { ColumnDefinition } from "../types/definitions";
 import {
@@ -16,7 +16,7 @@ import {
 } from "./changes";
 import { defaultOf, stored } from "./column-values";
 import { namesColumn } from "./expression-tree";
-import { expression } from "./expressions";
+import { afterSteps, expression, workedOutBefore } from "./expressions";
 import { translateQuery } from "./queries";
 import { Scope } from "./scope";
 import { columnsBefore, triggersOf } from "./triggers";
@@ -198,14 +198,14 @@ function newRow(
   columns: ColumnDefinition[],
   given: ColumnDefinition[],
   value: (column: ColumnDefinition, index: number, scope: Scope) => string,
-  /** Absent where the same SQL makes many rows. */
-  number?: number,
+  number = 1,
   isPlain = false,
 ): string[] {
   const scope = new Scope();
   scope.target = table.definition;
   const areNamed = !isPlain || columns.some((column) => column.default?.kind === "expression");
   const values = new Map<ColumnDefinition, Piece>();
+  const steps: string[] = [];
   const add = (column: ColumnDefinition, make: () => string) => {
     if (!areNamed || column.autoIncrement) {
       values.set(column, { sql: make() });
@@ -217,11 +217,11 @@ function newRow(
     scope.aliases.set(name.toLowerCase(), {
       type,
       get sql() {
-        // Worked out twice, it would be another value.
-        if (piece.effects?.isForOnce) {
-          const known = number === undefined ? undefined : t.around.valueOf(piece.sql, t.bindings);
-          if (known === undefined) throw serverError("notSupported", `values that name ${name}`);
-          Object.assign(piece, { sql: t.bind(known), effects: undefined });
+        // Worked out twice, it would warn twice or be another value.
+        if (mayDiffer(piece) || piece.effects?.warns) {
+          const { known, step } = workedOutBefore(t, piece);
+          steps.push(step);
+          Object.assign(piece, known, { effects: undefined });
         }
         return shown(t, `(${piece.sql})`, type);
       },
@@ -233,10 +233,12 @@ function newRow(
     add(column, () =>
       column.autoIncrement
         ? nextNumber(t, table, column)
-        : defaultOf(t, column, number ?? 1, false, scope),
+        : defaultOf(t, column, number, false, scope),
     );
   }
-  return columns.map((column) => seen(t, table, column, values.get(column)!.sql));
+  const row = columns.map((column) => seen(t, table, column, values.get(column)!.sql));
+  // SQLite works out a row from left to right.
+  return row.map((sql, index) => (index === 0 ? afterSteps(steps, sql) : sql));
 }
 
 const nextNumber = (t: Translation, table: NewRowTarget, column: ColumnDefinition) =>
@@ -273,6 +275,7 @@ function insertedQuery(
   const names = given.map((_, index) => `"~${index}"`);
   const all = newRow(t, table, columns, given, (column, index) => {
     const { declared, type } = query.columns[index];
+    t.note(query.effects);
     const piece: Piece = { sql: names[index], type, declared };
     return column.autoIncrement ? autoValue(t, table, column, piece) : stored(t, piece, column, 1);
   });

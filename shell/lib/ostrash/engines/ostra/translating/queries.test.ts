@@ -30,6 +30,13 @@ it.each<[string, unknown[][]]>([
   ["(SELECT 1 AS a ORDER BY 1 LIMIT 1) UNION ALL (SELECT 5) ORDER BY a DESC", [[5], [1]]],
   ["SELECT 1 UNION SELECT 1 INTERSECT SELECT 2", [[1]]],
   [
+    "SELECT 'x' c, 0 n UNION SELECT category, COUNT(*) FROM products GROUP BY 1 HAVING COUNT(*) > 8 ORDER BY c",
+    [
+      ["kitchen", 10],
+      ["x", 0],
+    ],
+  ],
+  [
     "WITH RECURSIVE n (i) AS (SELECT 1 UNION ALL SELECT i * 2 FROM n WHERE i < 9) SELECT MAX(i) FROM n",
     [[16]],
   ],
@@ -143,6 +150,43 @@ it.each([
 
 it("asks a function once whose next answer would be another", () => {
   expect(client.rows("SELECT GET_LOCK('a', 0), NULLIF(RELEASE_LOCK('a'), 0)")).toEqual([[1, 1]]);
+});
+
+it.each([
+  [
+    "SELECT @i := @i + 1 a, @i b, @i := @i + 1 c FROM products HAVING a > 1 LIMIT 2",
+    [3, 3, 4],
+    [5, 5, 6],
+  ],
+  ["SELECT id, @i := @i + MAX(id) n FROM products GROUP BY id HAVING n = 6", [3, 6]],
+  [
+    "SELECT a.id, b.id, @i := a.id n FROM products a JOIN products b USING (name) HAVING n = 2",
+    [2, 2, 2],
+  ],
+  [
+    "SELECT id, (SELECT COUNT(@i) FROM orders) > 0, @i := NULL FROM products WHERE id < 3",
+    [1, 1, null],
+    [2, 0, null],
+  ],
+  [
+    "SELECT COUNT(*), MIN(LEFT(r, 1)) FROM (SELECT RAND() + 1 r FROM products GROUP BY r) x",
+    [40, "1"],
+  ],
+])("shows each value as all others have found it: %s", (sql, ...rows) => {
+  client.run("SET @i = 0");
+  expect(client.rows(sql)).toEqual(rows);
+});
+
+it("works out a random value once for each row, wherever it is named", () => {
+  const sorted = client.rows("SELECT RAND() r FROM products HAVING r < 0.9 ORDER BY -r").flat();
+  expect(sorted).toEqual(
+    sorted
+      .filter((r) => Number(r) < 0.9)
+      .sort()
+      .reverse(),
+  );
+  const picked = "SELECT (SELECT id FROM orders ORDER BY RAND() LIMIT 1) FROM products";
+  expect(new Set(client.rows(picked).flat()).size).toBeGreaterThan(1);
 });
 
 it("joins more parts than SQLite takes, in the order in which they stand", () => {

@@ -10,6 +10,7 @@ import {
 import { stampReader } from "../pieces/stamps";
 import {
   type Effects,
+  ofRow,
   type Piece,
   quoteName,
   type Translation,
@@ -25,7 +26,6 @@ import type {
   Query,
   QueryTail,
   RowList,
-  Select,
   SelectItem,
   SetOperation,
   TableSource,
@@ -37,11 +37,12 @@ import type { ColumnDefinition, TableDefinition, ViewDefinition } from "../types
 import { isSystemSchema, sameName } from "../types/names";
 import { parseInterval } from "../types/temporal";
 import { translateDocuments } from "./documents";
-import { isAggregate, setsVariable } from "./expression-tree";
+import { hasOneRow } from "./expression-tree";
 import { condition, expression } from "./expressions";
-import { checkGroups, decided, type Keys, keysOf, resultKeys } from "./grouping";
+import { decided, type Keys, keysOf } from "./grouping";
 import { withSubtotals } from "./rollup";
-import { type CommonTable, maybeNull, type OutputColumn, Scope, type Source } from "./scope";
+import { type CommonTable, type OutputColumn, pathOf, Scope, type Source } from "./scope";
+import { translateSelect } from "./selects";
 
 export interface TranslatedQuery {
   sql: string;
@@ -54,8 +55,14 @@ export interface TranslatedQuery {
 }
 
 /** Turns a query into SQLite's SQL and tells the columns that it answers. */
-export function translateQuery(t: Translation, query: Query, outer?: Scope): TranslatedQuery {
+export function translateQuery(
+  t: Translation,
+  query: Query,
+  outer?: Scope,
+  isSingle = hasOneRow(query),
+): TranslatedQuery {
   const scope = new Scope(outer);
+  scope.hasOneRow = outer !== undefined && isSingle;
   return t.telling(() => {
     t.note({ isSlow: true });
     if (!query.with) return translateBody(t, query, scope);
@@ -68,7 +75,9 @@ export function translateQuery(t: Translation, query: Query, outer?: Scope): Tra
 function translateBody(t: Translation, query: Query, scope: Scope): TranslatedQuery {
   switch (query.kind) {
     case "select":
-      return translateSelect(t, query, scope);
+      return query.rollup
+        ? translateQuery(t, withSubtotals(t, query), scope.parent)
+        : translateSelect(t, query, scope);
     case "set":
       return translateSet(t, query, scope);
     case "rows":
@@ -145,184 +154,10 @@ function inTypesOf(columns: OutputColumn[], query: Query, start: Query): Query {
   return { ...query, left, right: { ...right, items } };
 }
 
-function translateSelect(t: Translation, query: Select & QueryTail, scope: Scope): TranslatedQuery {
-  if (query.rollup) return translateQuery(t, withSubtotals(t, query), scope.parent);
-  const inClause = <T>(clause: string, work: () => T): T => {
-    scope.clause = clause;
-    return work();
-  };
-  const from = query.from ? ` FROM ${translateSource(t, query.from, scope)}` : "";
-  const items = inClause("field list", () =>
-    query.items.flatMap((item) => translateItem(t, item, scope)),
-  );
-  const where = inClause("where clause", () => query.where && condition(t, scope, query.where));
-
-  for (const { piece, column } of items) {
-    if (!scope.aliases.has(column.name.toLowerCase())) {
-      scope.aliases.set(column.name.toLowerCase(), piece);
-    }
-  }
-  const groupPieces = inClause("group statement", () =>
-    query.group?.map((item) => {
-      const place = position(item, items.length);
-      return place ? items[Number(place) - 1].piece : expression(t, scope, item);
-    }),
-  );
-  const group = groupPieces?.map((piece) => {
-    const place = items.findIndex((item) => item.piece === piece) + 1;
-    const isItem = place > 0 && piece.type?.name !== "json";
-    return isItem ? collated({ ...piece, sql: String(place) }) : notPlace(together(t, piece));
-  });
-  const names = items.map(({ column }) => column.name);
-  const hasStar = query.items.some(({ expression: node }) => node.kind === "star");
-  const plain = hasStar ? withoutStars(query, scope, items) : query;
-  scope.itemsFirst = itemsBeforeColumns(plain, names);
-  const having = inClause("having clause", () => query.having && condition(t, scope, query.having));
-  scope.itemsFirst = new Set();
-  const windows = query.windows.map(
-    ({ name, window }) => `${quoteName(name)} AS ${translateWindow(t, scope, window)}`,
-  );
-  const order = inClause("order clause", () =>
-    translateOrder(t, scope, query.order, (item) => ownColumn(t, item, items)),
-  );
-
-  if (t.around.onlyFullGroups) checkGroups(scope, plain, names);
-  const groups = group !== undefined || query.items.some((item) => isAggregate(item.expression));
-  // SQLite knows HAVING only for groups; without any it filters rows like WHERE.
-  const filter = groups ? undefined : having;
-  const filtered = items
-    .filter(({ piece }) => piece.effects?.isForOnce && mentions(filter ?? "", piece.sql))
-    .map(({ piece }) => piece.sql);
-  const filters = [where, filtered.length > 0 ? undefined : filter].filter(
-    (one) => one !== undefined,
-  );
-  const list = items
-    .map(({ piece, column }) => {
-      const sql = query.distinct ? collated(piece) : piece.sql;
-      return `${sql} AS ${quoteName(column.name)}`;
-    })
-    .join(", ");
-  const keys = () => resultKeys(scope, plain, names);
-  // Without any row there is still a group, which has no values.
-  const isOneGroup = groups && !group;
-  const columns = items.map(({ column }) => (isOneGroup ? maybeNull(column) : column));
-  const rest = from + (filters.length > 0 ? ` WHERE ${filters.join(" AND ")}` : "");
-  if (query.order && from && setsVariables(query) && (query.group || !groups)) {
-    const rows = sortedFirst(t, scope, query, items, rest);
-    return { sql: `SELECT ${list} FROM ${rows}`, columns, keys };
-  }
-  // SQLite would work these out once for the groups or for HAVING, and again for what is shown.
-  const grouped = (groupPieces ?? []).filter(({ effects }) => effects?.isForOnce);
-  const once = [...grouped.map(({ sql }) => sql), ...filtered];
-  const named = (sql: string) =>
-    once.reduce((text, one, index) => renamedIn(text, one, `"~group${index}"`), sql);
-  const end = named(
-    (filtered.length > 0 ? ` WHERE ${filter}` : "") +
-      (group ? ` GROUP BY ${group.join(", ")}` : "") +
-      (groups && having !== undefined ? ` HAVING ${having}` : "") +
-      (windows.length > 0 ? ` WINDOW ${windows.join(", ")}` : "") +
-      order,
-  );
-  const select = (values: string) => {
-    const shown = `SELECT ${query.distinct ? "DISTINCT " : ""}${named(values)}`;
-    if (once.length === 0) return shown + rest + end;
-    const more = once.map((sql, index) => `${sql} AS "~group${index}"`);
-    const what = "random values or variables that such a query uses twice";
-    const rows = rowsFirst(scope, shown + end, what, rest, more);
-    return `${shown} FROM ${rows}${end}`;
-  };
-  const pieces = items.map(({ piece }) => piece);
-  return {
-    sql: select(list) + translateLimit(t, scope, query.limit),
-    columns,
-    keys,
-    as: query.order || query.limit ? undefined : (wanted) => select(sharedForm(t, pieces, wanted)),
-  };
-}
-
-/**
- * SQLite works out the select list before it sorts. Variables that the list sets, such as a running
- * number, need the sorted rows, so these are found first.
- */
-function sortedFirst(
-  t: Translation,
-  scope: Scope,
-  query: Select & QueryTail,
-  items: Item[],
-  rest: string,
-): string {
-  let isPlain = !query.group && !query.distinct && !query.having && query.windows.length === 0;
-  const order = translateOrder(t, scope, query.order, (node) => {
-    const piece = ownItem(node, items)?.piece ?? expression(t, scope, node);
-    isPlain &&= !piece.effects?.setsVariable;
-    return notPlace(sortable(t, piece));
-  });
-  const what = "variables set by the select list of such a sorted query";
-  if (!isPlain) throw serverError("notSupported", what);
-  const shown = items.map(({ piece }) => piece.sql).join();
-  return rowsFirst(scope, shown, what, rest + order + translateLimit(t, scope, query.limit));
-}
-
-/** Finds rows before anything else is made of them. The one table that is still named there stays. */
-function rowsFirst(scope: Scope, shown: string, what: string, rest: string, more: string[] = []) {
-  const [source, ...others] = scope.sources.filter(({ sql }) => mentions(shown, `${sql}.`));
-  if (others.length > 0) throw serverError("notSupported", what);
-  const name = source?.sql ?? '"~rows"';
-  const columns = [source ? `${name}.*` : "1", ...more].join(", ");
-  return `(${materialized(`SELECT ${columns}${rest}`)}) AS ${name}`;
-}
-
-/** SQL with another name for a part of it, but not for what looks like that within a text or a name. */
-function renamedIn(sql: string, part: string, name: string): string {
-  const itself = part.replace(/[\\^$.*+?()[\]{}|]/g, "\\$&");
-  const all = new RegExp(`${itself}|'[^']*'|"(?:[^"]|"")*"`, "g");
-  return sql.replace(all, (found) => (found === part ? name : found));
-}
-
-const mentions = (sql: string, part: string) => renamedIn(sql, part, "") !== sql;
-
-/** HAVING looks for a name in the select list, unless a column of that name makes the groups. */
-function itemsBeforeColumns({ group = [], items }: Select, names: string[]): Set<string> {
-  const isGroup = (name: string) =>
-    group.some((node) => node.kind === "column" && sameName(node.path.at(-1)!, name));
-  const first = names.filter(
-    (name, index) => items[index].expression.kind === "column" || !isGroup(name),
-  );
-  return new Set(first.map((name) => name.toLowerCase()));
-}
-
-/** The same query with the columns that its stars stand for. */
-function withoutStars(query: Select & QueryTail, scope: Scope, items: Item[]): Select & QueryTail {
-  const at = { start: 0, end: 0 };
-  const all = query.items.flatMap((item): SelectItem[] => {
-    if (item.expression.kind !== "star") return [item];
-    return scope
-      .star(item.expression.path)
-      .map(({ path }) => ({ expression: { kind: "column", path, ...at } }));
-  });
-  return { ...query, items: all.slice(0, items.length) };
-}
-
-interface Item {
+/** An item of the select list. */
+export interface Item {
   piece: Piece;
   column: OutputColumn;
-}
-
-function translateItem(
-  t: Translation,
-  { expression: node, alias }: SelectItem,
-  scope: Scope,
-): Item[] {
-  if (node.kind === "star") {
-    return scope.star(node.path).map(({ column, kept, sql }) => ({
-      piece: { sql, kept, type: column.type, column: column.column },
-      column: { ...column, origin: undefined },
-    }));
-  }
-  const piece = expression(t, scope, node);
-  const name = alias ?? itemName(t, node);
-  const { column, declared, type } = piece;
-  return [{ piece, column: { name, type, column, declared } }];
 }
 
 /** The name of a column without an alias: its own, or the text of the expression. */
@@ -344,22 +179,26 @@ export function position(item: Expression, count: number): string | undefined {
 }
 
 /** SQLite would take a whole number for the place of a column, also one that comes of `1 IS NULL`. */
-const notPlace = (sql: string) => (/"|\w\(/.test(sql.replace(/'[^']*'/g, "")) ? sql : "NULL");
+export const sortKey = (t: Translation, piece: Piece) =>
+  piece.effects ? sortable(t, piece) : "NULL";
 
 /** The piece as something that is the same for equal values, which documents can write differently. */
-const together = (t: Translation, piece: Piece) =>
+export const together = (t: Translation, piece: Piece) =>
   piece.type?.name === "json" ? t.call("json_order", piece.sql) : collated(piece);
 
 /** A column of the select list that ORDER BY names, or counts from 1. */
-function ownColumn(t: Translation, node: Expression, items: Item[]): string | undefined {
+export function ownColumn(t: Translation, node: Expression, items: Item[]): string | undefined {
   const item = ownItem(node, items);
   if (!item) return undefined;
   const isItself = sortsByItself(item.piece.type) && item.piece.kept === undefined;
-  if (!isItself) return sortable(t, item.piece);
+  if (!isItself) {
+    t.note(item.piece.effects);
+    return sortable(t, item.piece);
+  }
   return collated({ ...item.piece, sql: String(items.indexOf(item) + 1) });
 }
 
-function ownItem(node: Expression, items: Item[]): Item | undefined {
+export function ownItem(node: Expression, items: Item[]): Item | undefined {
   const known = position(node, items.length);
   if (known) return items[Number(known) - 1];
   if (node.kind !== "column" || node.path.length > 1) return undefined;
@@ -374,7 +213,7 @@ export function translateOrder(
 ): string {
   if (!order) return "";
   const items = order.map(({ expression: node, descending }) => {
-    const sql = own(node) ?? notPlace(sortable(t, expression(t, scope, node)));
+    const sql = own(node) ?? sortKey(t, expression(t, scope, node));
     return descending ? `${sql} DESC` : sql;
   });
   return ` ORDER BY ${items.join(", ")}`;
@@ -460,7 +299,12 @@ function translateSet(
   }));
   for (const column of columns) {
     const { name, type } = column;
-    scope.aliases.set(name.toLowerCase(), { sql: quoteName(name), type, column: true });
+    scope.aliases.set(name.toLowerCase(), {
+      sql: quoteName(name),
+      type,
+      column: true,
+      effects: ofRow,
+    });
   }
   scope.clause = "order clause";
   const as = (wanted: OutputColumn[]) =>
@@ -521,10 +365,12 @@ function sorted(
     column,
   }));
   const sorting = translateOrder(t, scope, order, (item) => ownColumn(t, item, items));
-  // Behind a union SQLite takes nothing but columns.
-  const isPlain =
-    columns.every(({ type }) => sortsByItself(type)) &&
-    order?.every(({ expression: { kind } }) => kind === "column" || kind === "literal");
+  // Behind a union SQLite takes nothing but columns. With COLLATE it would group the whole union as its
+  // last part says.
+  const isPlain = order?.every(({ expression: node }) => {
+    const piece = ownItem(node, items)?.piece;
+    return piece && sortable(t, piece) === piece.sql;
+  });
   const isWrapped = order && !isPlain;
   return (isWrapped ? `SELECT * FROM (${sql})` : sql) + sorting + translateLimit(t, scope, limit);
 }
@@ -542,7 +388,7 @@ function asTable(
 }
 
 /** A select list in the form that the parts of a union share, so that equal values are found. */
-function sharedForm(t: Translation, pieces: Piece[], wanted: OutputColumn[]): string {
+export function sharedForm(t: Translation, pieces: Piece[], wanted: OutputColumn[]): string {
   const items = pieces.map((piece, index) => {
     const { name, type } = wanted[index];
     const sql = unified(t, piece, type);
@@ -588,9 +434,6 @@ export function translateSource(t: Translation, source: TableSource, scope: Scop
       return translateJoin(t, source, scope);
   }
 }
-
-const setsVariables = ({ items }: Select) =>
-  items.some(({ expression: node }) => setsVariable(node));
 
 const materialized = (sql: string) => `WITH "~all" AS MATERIALIZED (${sql}) SELECT * FROM "~all"`;
 
@@ -710,36 +553,23 @@ function translateJoin(
   scope: Scope,
 ): string {
   const start = scope.sources.length;
+  const leftColumns = scope.shown.length;
   const first = translateSource(t, left, scope);
   const before = scope.sources.length;
+  const rightColumns = scope.shown.length;
   const second = translateSource(t, right, scope);
   const isRight = join.includes("RIGHT");
   const optional = isRight ? scope.sources.slice(start, before) : scope.sources.slice(before);
   if (isRight || join.includes("LEFT")) for (const source of optional) source.isOptional = true;
   const nested = right.kind === "join" ? `(${second})` : second;
-  if (join.startsWith("NATURAL")) {
-    const names = (sources: typeof scope.sources) =>
-      new Set(
-        sources.flatMap((source) => source.columns.map((column) => column.name.toLowerCase())),
-      );
-    const others = names(scope.sources.slice(before));
-    for (const name of names(scope.sources.slice(0, before))) {
-      if (others.has(name)) {
-        scope.merged.add(name);
-      }
-    }
-  }
-  for (const name of using ?? []) {
-    scope.merged.add(name.toLowerCase());
-  }
-  for (const name of scope.merged) {
-    if (!scope.column([name])) scope.refuseClosed([name]);
-    const [first, ...others] = scope.find([name]).map(({ column }) => Boolean(column.shown));
-    if (others.some((one) => one !== first)) {
-      throw serverError(
-        "notSupported",
-        `joining a TIMESTAMP by its name '${name}' in this time zone`,
-      );
+  for (const name of using ?? []) if (scope.find([name]).length === 0) scope.refuseClosed([name]);
+  const isByName = using !== undefined || join.startsWith("NATURAL");
+  for (const same of isByName ? scope.joinByName(leftColumns, rightColumns, using, isRight) : []) {
+    for (const one of same) scope.column(pathOf(one));
+    const [{ column }] = same;
+    if (same.some((one) => Boolean(one.column.shown) !== Boolean(column.shown))) {
+      const what = `joining a TIMESTAMP by its name '${column.name}' in this time zone`;
+      throw serverError("notSupported", what);
     }
   }
   scope.clause = "on clause";

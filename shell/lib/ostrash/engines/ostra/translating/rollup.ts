@@ -2,7 +2,7 @@ import { serverError } from "../errors";
 import type { Translation } from "../pieces/translation";
 import type { Expression, OrderItem, Query, QueryTail, Select } from "../reading/syntax";
 import { sameName } from "../types/names";
-import { aggregates, children, formOf } from "./expression-tree";
+import { aggregates, children, formOf, hasWindow } from "./expression-tree";
 import { itemName, position } from "./queries";
 
 type Grouped = Select & QueryTail;
@@ -89,9 +89,6 @@ export function withSubtotals(t: Translation, query: Grouped): Query {
     ...nowhere,
   };
 }
-
-const hasWindow = (node: Expression): boolean =>
-  (node.kind === "call" && node.over !== undefined) || children(node).some(hasWindow);
 
 const columnNamed = (name: string): Expression => ({ kind: "column", path: [name], ...nowhere });
 

@@ -47,8 +47,8 @@ export const rowSql = (values: string[]) =>
   values.length > 1 ? `(${values.join(", ")})` : values[0];
 
 /** The columns of a sub-query, and a way to select from it what is made of them. */
-export function rowsOf(t: Translation, scope: Scope, query: Query) {
-  const { sql, columns } = translateQuery(t, query, scope);
+export function rowsOf(t: Translation, scope: Scope, query: Query, isSingle?: boolean) {
+  const { sql, columns } = translateQuery(t, query, scope, isSingle);
   const names = columns.map((_, index) => `"~${index}"`);
   return {
     items: columns.map(({ type, column }, index): Piece => ({ sql: names[index], type, column })),
@@ -59,7 +59,7 @@ export function rowsOf(t: Translation, scope: Scope, query: Query) {
 
 /** SQLite would take the first of several rows in silence. */
 export function onlyRow(t: Translation, scope: Scope, query: Query) {
-  const { items, select } = rowsOf(t, scope, query);
+  const { items, select } = rowsOf(t, scope, query, true);
   return hasOneRow(query)
     ? { items, select }
     : { items: items.map((item) => ({ ...item, sql: t.call("only_row", item.sql) })), select };

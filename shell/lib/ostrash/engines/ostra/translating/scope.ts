@@ -1,9 +1,10 @@
 import { serverError } from "../errors";
-import { type KnownPart, type Piece, quoteName } from "../pieces/translation";
+import { type KnownPart, ofRow, type Piece, quoteName } from "../pieces/translation";
 import type { ColumnType } from "../types/column-type";
 import type { ColumnDefinition, TableDefinition } from "../types/definitions";
 import { findNamed, sameName } from "../types/names";
 import type { Keys } from "./grouping";
+import type { ReadyRows } from "./ready-rows";
 
 export interface OutputColumn {
   name: string;
@@ -41,6 +42,12 @@ export interface Source {
   onlyQualified?: boolean;
 }
 
+/** A column of one of the tables. */
+export interface Found {
+  source: Source;
+  column: OutputColumn;
+}
+
 export interface CommonTable {
   sql: string;
   keys?: Keys;
@@ -52,14 +59,20 @@ export interface CommonTable {
 /** The names that can be seen from one place of a statement. */
 export class Scope {
   readonly sources: Source[] = [];
-  /** Columns joined by name, which belong to no single table any more. */
-  readonly merged = new Set<string>();
+  /** What a star stands for, in its order. `all` are the columns that a join has made one by their name. */
+  readonly shown: (Found & { all: Found[] })[] = [];
   /** The select list, which later clauses may name. */
   readonly aliases = new Map<string, Piece>();
   /** Those of them that come before columns of the same name, as in HAVING. */
   itemsFirst = new Set<string>();
   /** For the error about an unknown column. */
   clause = "field list";
+  /** What it reads is a single value, which each row around it asks for anew. */
+  hasOneRow: boolean;
+  /** Set once the rows are worked out, so that columns are found there. */
+  ready?: ReadyRows;
+  /** A sub-query sums up the rows of this one. */
+  isSummedWithin = false;
   /** The table that a column belongs to when several have it. */
   preferred?: Source;
   /** Columns that an UPDATE has changed already, by their SQL, with their new values. */
@@ -69,8 +82,24 @@ export class Scope {
   readonly commonTables = new Map<string, CommonTable>();
   /** The table that an INSERT writes to, whose columns only DEFAULT can name. */
   target?: TableDefinition;
+  private isBeside = false;
 
-  constructor(readonly parent?: Scope) {}
+  constructor(
+    readonly parent?: Scope,
+    /** Whose rows call the stored function that is worked out here, which sees nothing of them. */
+    private readonly caller?: Scope,
+  ) {
+    this.hasOneRow = caller?.hasOneRow ?? false;
+  }
+
+  private get around(): Scope | undefined {
+    return this.parent ?? this.caller;
+  }
+
+  /** It is worked out for each row of a table, and not only for those around it. */
+  get readsRows(): boolean {
+    return this.caller?.readsRows ?? this.sources.length > 0;
+  }
 
   parameter(name: string): Piece | undefined {
     return this.parameters.get(name.toLowerCase()) ?? this.parent?.parameter(name);
@@ -83,6 +112,7 @@ export class Scope {
   /** The scope of a sub-query behind FROM, which does not see the tables next to it. */
   beside(): Scope {
     const scope = new Scope(this.parent);
+    scope.isBeside = true;
     for (const [name, table] of this.commonTables) {
       scope.commonTables.set(name, table);
     }
@@ -94,18 +124,18 @@ export class Scope {
     if (same.some((one) => sameName(one.schema ?? "", source.schema ?? ""))) {
       throw serverError("notUniqueTable", source.name);
     }
-    const added = { ...source, sql: quoteName(sqlName ?? this.freeName(source)) };
+    const added = { ...source, sql: quoteName(sqlName ?? this.freeName(source.name)) };
     this.sources.push(added);
+    const found = source.columns.map((column) => ({ source: added, column }));
+    this.shown.push(...found.map((one) => ({ ...one, all: [one] })));
     return added;
   }
 
-  /** A name for SQLite that hides no table which can still be meant, as one of another schema can. */
-  private freeName({ name, schema = "" }: Pick<Source, "name" | "schema">): string {
+  /** A name for SQLite that hides no table around it: one of another schema can be meant, and any by `perRow`. */
+  private freeName(name: string): string {
     const taken = this.sources.map(({ sql }) => sql);
-    for (let { parent } = this as Scope; parent; { parent } = parent) {
-      for (const one of parent.sources) {
-        if (one.schema && !sameName(one.schema, schema)) taken.push(one.sql);
-      }
+    for (let { around } = this as Scope; around; { around } = around) {
+      taken.push(...around.sources.map(({ sql }) => sql));
     }
     let free = name;
     while (taken.some((sql) => sameName(sql, quoteName(free)))) free += "~";
@@ -135,8 +165,14 @@ export class Scope {
     this.parent?.refuseClosed(path, privilege);
   }
 
+  /** The query whose rows a sum takes: the innermost of which it names a column. */
+  ownerOfSum(columns: string[][]): Scope | undefined {
+    const isOwn = columns.some((path) => this.find(path).length > 0);
+    return isOwn ? this : this.parent?.ownerOfSum(columns);
+  }
+
   /** The tables of this scope alone that have a column. */
-  find(path: string[]): { source: Source; column: OutputColumn }[] {
+  find(path: string[]): Found[] {
     const name = path.at(-1)!;
     const found = this.meant(path).flatMap((source) => {
       const column = source.columns.find((one) => sameName(one.name, name));
@@ -150,21 +186,51 @@ export class Scope {
   column(path: string[], from: Scope = this): Piece | undefined {
     const found = this.find(path);
     if (found.length === 0) return this.parent?.column(path, from);
-    const [{ source, column }] = found;
     if (found.some((one) => one.source.part?.knows(one.column.name) === false)) {
       from.refuseClosed(path);
     }
-    if (found.length > 1 && !this.merged.has(column.name.toLowerCase())) {
-      throw serverError("ambiguousColumn", path.join("."), this.clause);
-    }
+    const isAll = ({ all, column: { name } }: (typeof this.shown)[number]) =>
+      all.length === found.length && sameName(name, path.at(-1)!);
+    const only = found.length > 1 ? this.shown.find(isAll) : found[0];
+    if (!only) throw serverError("ambiguousColumn", path.join("."), this.clause);
+    const { source, column } = only;
     if (column.isGone) {
       throw serverError("notSupported", `${path.join(".")} behind ON DUPLICATE KEY UPDATE`);
     }
     for (const one of found) one.source.read?.add(one.column.origin ?? one.column.name);
-    const sql = found.length > 1 ? quoteName(column.name) : columnSql(source, column);
+    const sql = this.sqlOf(columnSql(source, column));
     const { column: isColumn, declared, type } = source.isOptional ? maybeNull(column) : column;
-    const piece = this.changed.get(sql) ?? { sql, type, column: isColumn, declared };
+    const piece = this.changed.get(sql) ?? {
+      sql,
+      type,
+      column: isColumn,
+      declared,
+      effects: ofRow,
+    };
     return column.shown ? { ...piece, sql: column.shown(piece.sql), kept: piece.sql } : piece;
+  }
+
+  sqlOf(column: string): string {
+    return this.ready?.column(column) ?? column;
+  }
+
+  /** A column of the outermost query that this one can see around it. */
+  private outerColumn(): string | undefined {
+    const { around } = this;
+    if (this.isBeside || !around) return undefined;
+    const [source] = around.sources.filter(({ columns }) => columns.length > 0);
+    return around.outerColumn() ?? (source && around.sqlOf(columnSql(source, source.columns[0])));
+  }
+
+  /** A value that the rows around a sub-query find changed, although it names no column of theirs. */
+  perRow(value: string): string {
+    if (this.caller) return this.caller.perRow(value);
+    const outer = this.outerColumn();
+    if (!outer) return value;
+    const [own] = this.sources.filter(({ columns }) => columns.length > 0);
+    // SQLite would have a sum that names no column of its own query sum up the rows around.
+    const both = own ? `${this.sqlOf(columnSql(own, own.columns[0]))} + ${outer}` : outer;
+    return besideColumn(value, both);
   }
 
   /** A column as its table declares it, for DEFAULT. */
@@ -191,31 +257,50 @@ export class Scope {
       const isClosed = ({ invisible, name }: OutputColumn) => !invisible && !part!.knows(name);
       if (part && columns.some(isClosed)) part.refuse("SELECT");
     }
-    const all = sources.flatMap((source) =>
-      source.columns
-        .filter((column) => !column.invisible)
-        .map(({ shown, ...column }) => {
-          const sql = columnSql(source, column);
-          const path = [...(source.schema ? [source.schema] : []), source.name, column.name];
-          const own = source.isOptional ? maybeNull(column) : column;
-          return { column: own, sql: shown?.(sql) ?? sql, kept: shown && sql, path };
-        }),
-    );
     for (const source of sources) {
       for (const { name, invisible } of source.columns) if (!invisible) source.read?.add(name);
     }
-    if (table !== undefined || this.merged.size === 0) return all;
-    const isMerged = ({ column }: { column: OutputColumn }) =>
-      this.merged.has(column.name.toLowerCase());
-    const merged = new Map(all.filter(isMerged).map((one) => [one.column.name.toLowerCase(), one]));
-    const joined = [...merged.values()].map(({ column }) => ({
-      column,
-      sql: quoteName(column.name),
-      path: [column.name],
-    }));
-    return [...joined, ...all.filter((one) => !isMerged(one))];
+    const all = sources.flatMap((source) => source.columns.map((column) => ({ source, column })));
+    return (table === undefined ? this.shown : all)
+      .filter(({ column }) => !column.invisible)
+      .map((found) => {
+        const { shown, ...column } = found.column;
+        const sql = this.sqlOf(columnSql(found.source, column));
+        const own = found.source.isOptional ? maybeNull(column) : column;
+        return { column: own, sql: shown?.(sql) ?? sql, kept: shown && sql, path: pathOf(found) };
+      });
+  }
+
+  /**
+   * Makes one column of those with the same name on both sides of a join, which start at these places of
+   * `shown`. Its value comes from the side that keeps all its rows.
+   */
+  joinByName(
+    left: number,
+    right: number,
+    names: string[] | undefined,
+    isRight: boolean,
+  ): Found[][] {
+    const sides = [this.shown.slice(left, right), this.shown.slice(right)];
+    const named = (side: Found[], name: string) =>
+      side.filter(({ column }) => sameName(column.name, name));
+    const shared = sides[0]
+      .map(({ column }) => column.name)
+      .filter((name) => !names || names.some((one) => sameName(one, name)))
+      .filter((name) => named(sides[1], name).length > 0);
+    const joined = shared.map((name) => {
+      const both = this.shown.slice(left).filter(({ column }) => sameName(column.name, name));
+      if (both.length > 2) throw serverError("ambiguousColumn", name, "from clause");
+      return { ...both[isRight ? 1 : 0], all: both.flatMap(({ all }) => all) };
+    });
+    const rest = sides.flat().filter(({ column }) => named(joined, column.name).length === 0);
+    this.shown.splice(left, this.shown.length, ...joined, ...rest);
+    return joined.map(({ all }) => all);
   }
 }
+
+export const pathOf = ({ source, column }: Found): string[] =>
+  [source.schema, source.name, column.name].filter((name) => name !== undefined);
 
 export function maybeNull({ declared, ...column }: OutputColumn): OutputColumn {
   return { ...column, declared: declared && { ...declared, nullable: true } };
@@ -224,3 +309,9 @@ export function maybeNull({ declared, ...column }: OutputColumn): OutputColumn {
 export function columnSql(source: Source, { name, origin }: OutputColumn): string {
   return `${source.sql}.${quoteName(origin ?? name)}`;
 }
+
+/**
+ * A value beside a column that is never looked at: SQLite answers a sub-query that names no column around
+ * it only once for all rows.
+ */
+export const besideColumn = (value: string, column: string) => `iif(true, ${value}, ${column})`;

@@ -3,8 +3,6 @@ import { type Piece, quoteName, type Translation } from "../pieces/translation";
 import type { Update } from "../reading/syntax";
 import {
   type Assigned,
-  afterSteps,
-  andSteps,
   areInTurn,
   assigned,
   assignments,
@@ -29,7 +27,7 @@ import {
   tableBehind,
   targetTable,
 } from "./changes";
-import { condition } from "./expressions";
+import { afterSteps, condition } from "./expressions";
 import {
   tableColumns,
   translateLimit,
@@ -65,9 +63,9 @@ export function translateUpdate(t: Translation, update: Update): TranslatedChang
   const assigned = assignments(t, scope, source, table, update.assignments);
   // What a value reads of the table itself is meant as it was before the first row changes, and what is
   // made to fit brings one warning, however often a row is looked at.
-  if (readsTable(assigned, table) || ((update.ignore || assigned.warns) && !passes)) {
+  if (readsTable(assigned, table) || ((update.ignore || assigned.isForOnce) && !passes)) {
     // SQLite sorts last, when all values are worked out, unless a limit keeps the rows in their order before.
-    const from = `(${found()}${limit ? "" : " LIMIT -1"}) CROSS JOIN ${sql} WHERE ${id()} = "~row"${andSteps(assigned)}`;
+    const from = `(${found()}${limit ? "" : " LIMIT -1"}) CROSS JOIN ${sql} WHERE ${id()} = "~row" AND ${afterSteps(assigned.steps, "true")}`;
     return updateKept(t, update, table, source, assigned.values, common, from);
   }
   if (passes) {
@@ -109,7 +107,7 @@ export function translateUpdate(t: Translation, update: Update): TranslatedChang
   if (!isInTurn && !collisions.isInTurn && !collisions.meets) return change;
   const isChosen = `${id()} IN ${boundRows}`;
   // They are found already, whatever becomes of the condition meanwhile.
-  const chosenFilter = and(isChosen, afterSteps(assigned, changed));
+  const chosenFilter = and(isChosen, afterSteps(assigned.steps, changed));
   return {
     ...change,
     byRow: {
@@ -161,6 +159,7 @@ function updateJoined(
   scope: Scope,
   common: string,
 ): TranslatedChange {
+  t.assignsForRows ||= areInTurn(update.assignments);
   const from = translateSource(t, update.source, scope);
   const owners = [...new Set(update.assignments.map(({ path }) => ownerOf(scope, path)))];
   scope.clause = "where clause";
@@ -175,6 +174,8 @@ function updateJoined(
     const open = openTable(t, table);
     const values = new Map<string, Piece>();
     for (const one of nodes) {
+      // A default names columns of its own table alone.
+      scope.preferred = one.value.kind === "default" ? owner : undefined;
       const [{ name }, value] = assigned(t, scope, open, one);
       if (value) values.set(name, value);
     }

@@ -4,8 +4,9 @@ import { quoteName, type Translation } from "../pieces/translation";
 import type { Insert } from "../reading/syntax";
 import type { ColumnDefinition, TableDefinition } from "../types/definitions";
 import { sameName } from "../types/names";
-import { afterSteps, assignments, newValues, readsTable } from "./assignments";
+import { assignments, newValues, readsTable } from "./assignments";
 import { type NewValues, rowNumber, rowNumberColumn, type Target } from "./changes";
+import { afterSteps } from "./expressions";
 import { tableColumns, translateSource, translateWith } from "./queries";
 import { type OutputColumn, Scope, type Source } from "./scope";
 import { triggersOf } from "./triggers";
@@ -46,7 +47,9 @@ export function onDuplicate(t: Translation, table: Target, insert: Insert): stri
   const numbers = [source.sql, '"excluded"'].map((row) =>
     counted ? `${row}.${quoteName(counted.name)}` : "NULL",
   );
-  const filter = afterSteps(assigned, t.call("note_found", numbers[0], changed, numbers[1]));
+  const next = (counted && assigned.values.get(counted.name)?.sql) ?? "NULL";
+  const found = t.call("note_found", numbers[0], changed, numbers[1], next);
+  const filter = afterSteps(assigned.steps, found);
   return conflicts(table.definition)
     .map((target) => ` ON CONFLICT${target} DO UPDATE SET ${sets.join(", ")} WHERE ${filter}`)
     .join("");

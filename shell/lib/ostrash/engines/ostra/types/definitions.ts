@@ -11,7 +11,8 @@ export type DefaultValue =
   | { kind: "value"; value: string | null }
   | { kind: "bits"; value: string }
   | { kind: "now"; digits: number }
-  | { kind: "expression"; expression: StoredText };
+  /** Servers of before have not noted the schema in which its names are meant. */
+  | { kind: "expression"; expression: StoredText; schema?: string };
 
 export interface ColumnDefinition {
   name: string;
