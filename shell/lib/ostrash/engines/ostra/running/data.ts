@@ -41,9 +41,9 @@ export function runQuery(session: ServerSession, query: Query, run: Run): void {
   const isOpen = lockRows(session, query, t);
   const sql = isOpen ? made.sql : `SELECT * FROM (${made.sql}) WHERE false`;
   if (query.into) {
-    fillVariables(session, query.into, readRows(session, t, sql, columns), columns);
-    session.variables.rowCount = 1;
-    run.sink.end({ rowsAffected: 1 });
+    const count = fillVariables(session, query.into, readRows(session, t, sql, columns), columns);
+    Object.assign(session.variables, { foundRows: count, rowCount: count });
+    run.sink.end({ rowsAffected: count });
     return;
   }
   const describe = () =>
@@ -157,18 +157,19 @@ function readRow(
   }
 }
 
+/** Answers whether there was a row to fill them from: 1 or 0. */
 function fillVariables(
   session: ServerSession,
   targets: Target[],
   rows: Generator<unknown[]>,
   columns: OutputColumn[],
-): void {
+): number {
   if (targets.length !== columns.length) throw serverError("intoVariables");
   const first = rows.next();
   if (first.done) {
     const { code, message } = serverError("noData");
     session.warnings.add(message, code);
-    return;
+    return 0;
   }
   if (!rows.next().done) {
     rows.return(undefined);
@@ -177,6 +178,7 @@ function fillVariables(
   for (const [index, target] of targets.entries()) {
     assign(session, target, first.value[index] as Value, columns[index].type);
   }
+  return 1;
 }
 
 /** Gives a value to a variable of the user or of the stored program that runs. */

@@ -129,6 +129,27 @@ export class DocumentRows {
     return found;
   }
 
+  /** A table whose rows go with one of these, or no longer name it, though no document tells them. */
+  hiddenBelow({ fields, schema, table }: DualityObject): string | undefined {
+    const isTold = (name: string) =>
+      fields.some(
+        (field) =>
+          "object" in field &&
+          sameName(field.object.table, name) &&
+          field.object.allows.includes("DELETE"),
+      );
+    return this.session.connection.schemas
+      .file(schema)
+      .referringTables()
+      .find(
+        ({ foreignKeys, name }) =>
+          !isTold(name) &&
+          foreignKeys.some(
+            (key) => sameName(key.table.name, table) && /^(CASCADE|SET)/.test(key.onDelete),
+          ),
+      )?.name;
+  }
+
   /** Of a column that the document need not show. */
   valueOf(object: DualityObject, row: Row, column: string): Json {
     if (row[column] !== undefined) return row[column];

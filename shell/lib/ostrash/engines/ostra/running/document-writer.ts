@@ -62,7 +62,8 @@ export class DocumentWriter {
     const hidden = this.rows
       .tableOf(object)
       .columns.find(({ generated, name }) => !generated && !(name in row) && !links.includes(name));
-    if (hidden) refuse(`a row of ${object.table} would lose its ${hidden.name}`);
+    const lost = hidden?.name ?? this.rows.hiddenBelow(object);
+    if (lost) refuse(`a row of ${object.table} would lose its ${lost}`);
   }
 
   private asksForNumber(value: Json = null): boolean {

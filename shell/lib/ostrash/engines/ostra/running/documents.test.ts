@@ -183,6 +183,36 @@ describe("rows with keys that documents tell in part or in another form", () => 
     expect(client.error(moved, one([{ code: "a", house: 2 }]), two([]))).toMatch(/^1105:/);
     expect([...slots(), ...racks()]).toEqual(before);
   });
+
+  it("moves no row from one list to another where rows that no document tells would go", () => {
+    const moved = [{ books: [] }, { books: [{ no: 1 }, { no: 2 }] }];
+    for (const [rule, answer] of [
+      ["RESTRICT", "no error"],
+      ["CASCADE", expect.stringMatching(/^1105: .*loans/)],
+    ]) {
+      for (const statement of [
+        "DROP TABLE IF EXISTS loans, tomes, boards, cases",
+        "CREATE TABLE cases (id INT PRIMARY KEY)",
+        "CREATE TABLE boards (id INT PRIMARY KEY, of INT, FOREIGN KEY (of) REFERENCES cases (id))",
+        "CREATE TABLE tomes (no INT PRIMARY KEY, board INT, FOREIGN KEY (board) REFERENCES boards (id))",
+        `CREATE TABLE loans (tome INT, FOREIGN KEY (tome) REFERENCES tomes (no) ON DELETE ${rule})`,
+        `CREATE OR REPLACE JSON RELATIONAL DUALITY VIEW bookcase AS SELECT JSON_DUALITY_OBJECT(
+          'id': id, 'boards': (SELECT JSON_ARRAYAGG(JSON_DUALITY_OBJECT('id': id, 'books': (
+            SELECT JSON_ARRAYAGG(JSON_DUALITY_OBJECT(WITH(INSERT, DELETE) 'no': no))
+            FROM tomes WHERE boards.id = tomes.board))) FROM boards WHERE cases.id = boards.of)) FROM cases`,
+        "INSERT INTO cases VALUES (1)",
+        "INSERT INTO boards VALUES (1, 1), (2, 1)",
+        "INSERT INTO tomes VALUES (1, 1), (2, 2)",
+        ...(rule === "CASCADE" ? ["INSERT INTO loans VALUES (1)"] : []),
+      ]) {
+        client.run(statement);
+      }
+      const boards = moved.map((one, index) => ({ id: index + 1, ...one }));
+      const sql = "UPDATE bookcase SET data = ?";
+      expect(client.error(sql, JSON.stringify({ id: 1, boards }))).toEqual(answer);
+    }
+    expect(client.rows("SELECT * FROM loans")).toEqual([[1]]);
+  });
 });
 
 it("keeps bytes that are no text", () => {

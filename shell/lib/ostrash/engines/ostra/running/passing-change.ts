@@ -14,6 +14,8 @@ import { checkTrigger } from "./triggers";
 
 type Moment = `${TriggerDefinition["timing"]} ${TriggerDefinition["event"]}`;
 
+const { code: noData } = serverError("noData");
+
 const noAnswer = {
   columns() {
     throw serverError("answerInTrigger");
@@ -186,6 +188,7 @@ export class PassingChange {
     }
     if (added && changed.length > 0) {
       this.session.changeNotes.noteUpdated(counted?.old.value ?? null);
+      this.session.autoValues?.passNumber(counted?.fresh.value ?? null);
     }
     this.fireAfter("AFTER UPDATE", this.numbered?.fresh.value ?? id);
   }
@@ -268,7 +271,26 @@ export class PassingChange {
 
   private fire(moment: Moment): void {
     for (const program of this.programs.get(moment) ?? []) {
-      this.session.aside(this.used, () => program.run());
+      this.session.aside(this.used, () => this.withOwnWarnings(() => program.run()));
+    }
+  }
+
+  /**
+   * Those of the statement could leave no room for what a handler of the trigger waits for. And a handler
+   * around the statement would take what the trigger has not found for the end of its own cursor.
+   */
+  private withOwnWarnings(work: () => void): void {
+    const { warnings } = this.session;
+    const { list } = warnings;
+    warnings.list = [];
+    try {
+      work();
+    } finally {
+      const told = warnings.list;
+      warnings.list = list;
+      for (const { code, level, message } of told) {
+        if (code !== noData) warnings.add(message, code, level);
+      }
     }
   }
 }

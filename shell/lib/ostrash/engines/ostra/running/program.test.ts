@@ -124,6 +124,28 @@ describe("a procedure", () => {
       [[[11]]],
     ],
     [
+      "a handler that shows what has gone wrong",
+      `BEGIN
+        DECLARE CONTINUE HANDLER FOR SQLEXCEPTION SHOW ERRORS;
+        SELECT * FROM missing;
+        SHOW ERRORS;
+      END`,
+      [[["Error", 1146, "Table 'shop.missing' doesn't exist"]], []],
+    ],
+    [
+      "steps that ask how many rows the one before has found",
+      `BEGIN
+        DECLARE two CURSOR FOR SELECT id FROM products WHERE id < 3;
+        OPEN two;
+        SET @opened = FOUND_ROWS();
+        SELECT id INTO @id FROM products WHERE id = 0;
+        SET @missed = CONCAT(FOUND_ROWS(), ROW_COUNT());
+        SELECT id INTO @id FROM products WHERE id = 1;
+        SELECT @opened, @missed, FOUND_ROWS();
+      END`,
+      [[[2, "00", 1]]],
+    ],
+    [
       "steps that tell the time at which each begins",
       `BEGIN
         DECLARE first, last DATETIME;
@@ -259,6 +281,19 @@ it("keeps the error of a handler while others are handled in it, and none after 
   expect(client.rows("SELECT @during, @after")).toEqual([[1, 0]]);
 });
 
+it("runs a handler once for an error, however deep that lies and whatever the handler itself raises", () => {
+  const fail = "INSERT INTO customers (id) VALUES (1)";
+  const failing = (end: string) => `BEGIN
+    DECLARE EXIT HANDLER FOR SQLEXCEPTION BEGIN SET @handled = @handled + 1; ${end}; END;
+    SET @handled = 0;
+    WHILE TRUE DO IF TRUE THEN BEGIN ${fail}; END; END IF; END WHILE;
+  END`;
+  for (const end of ["RESIGNAL", "SIGNAL SQLSTATE '45000'", fail]) {
+    expect(() => call(failing(end))).toThrow();
+    expect(client.value("SELECT @handled")).toBe(1);
+  }
+});
+
 it("signals and tells of errors outside of programs, too", () => {
   client.run("SET @what = 'too late'");
   const signal = "SIGNAL SQLSTATE '45007' SET MESSAGE_TEXT = @what, OSTRA_ERRNO = 5007";
@@ -324,6 +359,19 @@ describe("a function", () => {
     ]);
     expect(client.error(slow)).toMatch(/^1235/);
     client.run("ROLLBACK");
+  });
+
+  it("helps with a temporary table, and reads none that would be another one", () => {
+    client.run("CREATE TEMPORARY TABLE picked (id INT)");
+    client.run("START TRANSACTION");
+    client.run("INSERT INTO picked VALUES (1)");
+    const slow = "SELECT slow_price(id) FROM picked";
+    expect(client.value(slow)).toBe("24.90");
+    client.run("ROLLBACK");
+    client.run("INSERT INTO picked VALUES (1)");
+    client.run("CREATE TEMPORARY TABLE products (id INT, price INT)");
+    expect(client.error(slow)).toMatch(/^1235/);
+    client.run("DROP TEMPORARY TABLE products, picked");
   });
 
   it("gives numbers to new rows, and takes them back with the rows", () => {

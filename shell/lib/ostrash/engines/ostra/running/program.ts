@@ -103,6 +103,8 @@ export class Program {
   private lastError?: Raised;
   /** Whether a handler runs, which can hand its error on. */
   private isHandling = false;
+  /** The error that ends the program. */
+  private unhandled?: EngineError;
 
   constructor(
     private readonly session: ServerSession,
@@ -192,7 +194,11 @@ export class Program {
       run(node);
     } catch (thrown) {
       if (!(thrown instanceof EngineError) || final.includes(thrown.code)) throw thrown;
-      if (!this.handle(raisedBy(thrown))) throw thrown;
+      // No handler of this program has taken it where it was raised, so none further out may.
+      if (thrown === this.unhandled || !this.handle(raisedBy(thrown))) {
+        this.unhandled = thrown;
+        throw thrown;
+      }
       return;
     }
     const isSingle = node.kind === "statement" || node.kind === "declare";
@@ -241,14 +247,19 @@ export class Program {
     if (!found) return false;
     const { block, handler } = found;
     const { block: inner, isHandling, lastError } = this;
+    const { warnings } = this.session;
     this.lastError = raised;
     this.isHandling = true;
+    const { code, isWarning, message } = raised;
+    const told: Warning = { level: isWarning ? "Warning" : "Error", code, message };
+    warnings.list = [...warnings.list, told];
     // What goes wrong in a handler is a matter for those further out.
     this.block = { ...block, handlers: [] };
     try {
       this.step(handler.body);
     } finally {
       Object.assign(this, { block: inner, isHandling });
+      warnings.list = warnings.list.filter((one) => one !== told);
       // A handler around this one still has its own error to tell and to hand on.
       if (isHandling) this.lastError = lastError;
     }
@@ -338,7 +349,9 @@ export class Program {
       const t = this.session.translation(this.text);
       const { sql, columns } = translateQuery(t, cursor.query);
       this.session.prepare(t);
-      cursor.rows = [...readRows(this.session, t, sql, columns)].values();
+      const rows = [...readRows(this.session, t, sql, columns)];
+      this.session.variables.foundRows = rows.length;
+      cursor.rows = rows.values();
     },
     close: ({ cursor: name }) => {
       const cursor = this.cursor(name);

@@ -176,6 +176,46 @@ it("tells a program's handler what has been signalled", () => {
   expect(client.value("CALL add_one(2.5)")).toBe("Refused at 2.50 Bad: -3");
 });
 
+it("ends no loop around it by what it has not found", () => {
+  make(
+    "CREATE TABLE prices (product INT, price INT)",
+    "CREATE TABLE sold (product INT, price INT)",
+    `CREATE TRIGGER looking BEFORE INSERT ON sold FOR EACH ROW BEGIN
+      DECLARE found INT;
+      SELECT price INTO found FROM prices WHERE product = NEW.product;
+      SET NEW.price = COALESCE(found, 9);
+    END`,
+    `CREATE PROCEDURE sell() BEGIN
+      DECLARE one INT;
+      DECLARE isOver INT DEFAULT 0;
+      DECLARE each_one CURSOR FOR SELECT id FROM products WHERE id < 4 ORDER BY id;
+      DECLARE CONTINUE HANDLER FOR NOT FOUND SET isOver = 1;
+      OPEN each_one;
+      FETCH each_one INTO one;
+      WHILE NOT isOver DO
+        INSERT INTO sold (product) VALUES (one);
+        FETCH each_one INTO one;
+      END WHILE;
+    END`,
+  );
+  client.run("CALL sell()");
+  expect(client.value("SELECT SUM(price) FROM sold")).toBe("27");
+});
+
+it("hears of what it has not found, however often its statement has warned before", () => {
+  make(
+    "CREATE TABLE heard (id INT PRIMARY KEY, n INT)",
+    `CREATE TRIGGER hearing BEFORE INSERT ON heard FOR EACH ROW BEGIN
+      DECLARE CONTINUE HANDLER FOR NOT FOUND SET NEW.n = 7;
+      SELECT id INTO @found FROM products WHERE id = -NEW.id;
+    END`,
+  );
+  client.run("SET max_error_count = 1");
+  client.run("INSERT IGNORE INTO heard (id) VALUES (1), (1), (2)");
+  client.run("SET max_error_count = DEFAULT");
+  expect(client.rows("SELECT n FROM heard").flat()).toEqual([7, 7]);
+});
+
 it("leaves what it has written elsewhere for a row that is left out", () => {
   make(
     "CREATE TABLE seen (id INT)",

@@ -2,7 +2,7 @@ import { serverError } from "../../errors";
 import { shown, withDefaultsMoved } from "../../pieces/stamps";
 import { quoteName, type StoredTable, type Translation } from "../../pieces/translation";
 import type { StatementOf } from "../../reading/statement";
-import type { Alteration } from "../../reading/tables";
+import type { Alteration, TableElements } from "../../reading/tables";
 import type { ServerSession } from "../../session/server-session";
 import { columnText, keyTexts, tableText } from "../../storage/table-text";
 import { defaultOf, stored } from "../../translating/column-values";
@@ -21,7 +21,8 @@ import {
   startNumbersAt,
   withoutForeignKeys,
 } from "./build";
-import { onServerClock } from "./create";
+import { withKeptDefaults } from "./create";
+import { inSchema, requireCalls } from "./defaults";
 import { checkRenaming, renameTables } from "./rename";
 import { type AlteredTable, alteredTable } from "./table-definition";
 
@@ -38,7 +39,7 @@ export function alterTable(
   }
   const altered = alteredTable(
     found.definition,
-    alterations.map((one) => withServerClock(session, found.definition, one)),
+    alterations.map((one) => withOwnDefaults(session, found, one)),
   );
   const renaming: StatementOf<"rename tables"> = {
     kind: "rename tables",
@@ -71,17 +72,24 @@ export function alterTable(
   withoutForeignKeys(session, () => changeStructure(session, schema, alter, found.definition.name));
 }
 
-function withServerClock(
+function withOwnDefaults(
   session: ServerSession,
-  { columns }: TableDefinition,
+  { definition, schema }: StoredTable,
   one: Alteration,
 ): Alteration {
-  if (one.kind === "add") return onServerClock(session, one);
-  if (one.kind === "change") return { ...one, elements: onServerClock(session, one.elements) };
-  const type = one.kind === "default" && findNamed(columns, one.column)?.type;
+  const kept = <Elements extends TableElements>(elements: Elements): Elements => {
+    const found = withKeptDefaults(session, schema, elements);
+    for (const column of found.columns) requireCalls(session, column.default);
+    return found;
+  };
+  if (one.kind === "add") return kept(one);
+  if (one.kind === "change") return { ...one, elements: kept(one.elements) };
+  const type = one.kind === "default" && findNamed(definition.columns, one.column)?.type;
   if (!type) return one;
   const [column] = withDefaultsMoved([{ type, default: one.value }], session.zone, session.home);
-  return { ...one, value: column.default };
+  const value = inSchema(schema, column.default);
+  requireCalls(session, value);
+  return { ...one, value };
 }
 
 /** Other tables whose foreign keys lead to columns that get new names; none may lose its target. */

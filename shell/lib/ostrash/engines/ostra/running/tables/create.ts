@@ -11,15 +11,21 @@ import type { TableDefinition } from "../../types/definitions";
 import { nameKey, type ObjectName, sameName } from "../../types/names";
 import { changeStructure, schemaForChange } from "../structure";
 import { build, checkForeignKeys, startNumbersAt } from "./build";
+import { inSchema, requireCalls } from "./defaults";
 import { dropTemporary } from "./drop";
 import { newTable } from "./table-definition";
 
-/** What a statement says of columns, with TIMESTAMPs as the files keep them. */
-export function onServerClock<Elements extends Pick<TableElements, "columns">>(
+/** What a statement says of columns, with their defaults as the files keep them. */
+export function withKeptDefaults<Elements extends Pick<TableElements, "columns">>(
   { home, zone }: ServerSession,
+  schema: string,
   elements: Elements,
 ): Elements {
-  return { ...elements, columns: withDefaultsMoved(elements.columns, zone, home) };
+  const columns = withDefaultsMoved(elements.columns, zone, home);
+  return {
+    ...elements,
+    columns: columns.map((one) => ({ ...one, default: inSchema(schema, one.default) })),
+  };
 }
 
 /** Answers how many rows the new table has got from its query. */
@@ -37,9 +43,10 @@ export function createTable(session: ServerSession, node: CreateTable, run: Run)
   const definition = node.like
     ? copyOf(session, node.like, name)
     : newTable(
-        withColumnsOfQuery(session, onServerClock(session, node), run),
+        withColumnsOfQuery(session, withKeptDefaults(session, schema, node), run),
         schemas.find(schema)!,
       );
+  for (const column of definition.columns) requireCalls(session, column.default);
   checkForeignKeys(session, schema, definition);
   if (!node.temporary) {
     let rowsAffected = 0;

@@ -75,6 +75,21 @@ it("takes a default that the column can hold, and no other", () => {
   }
 });
 
+it("means by a function in a default the one beside the table, whichever schema is in use", () => {
+  client.run("CREATE SCHEMA other");
+  for (const [index, schema] of ["shop", "other"].entries())
+    client.run(`CREATE FUNCTION ${schema}.one() RETURNS INT RETURN ${index + 1}`);
+  client.run("CREATE TABLE t (a INT DEFAULT (one()), b INT)");
+  client.run("ALTER TABLE t ALTER b SET DEFAULT (one() * 10)");
+  client.run("USE other");
+  client.run("INSERT INTO shop.t VALUES ()");
+  client.run("ALTER TABLE shop.t ADD c INT DEFAULT (one())");
+  client.run("USE shop");
+  expect(client.rows("SELECT * FROM t")).toEqual([[1, 10, 1]]);
+  client.run("DROP SCHEMA other");
+  client.run("DROP FUNCTION one");
+});
+
 it("changes and empties a table that counts beside its key", () => {
   client.run("CREATE SCHEMA counted");
   client.run(
