@@ -124,32 +124,32 @@ function fieldBlock(
   owner: { rowOwnershipFieldId?: string },
 ): string {
   const targets = new Set(fields.map((one) => one.objectReference?.reduceToValueOfFieldId));
-  const entries = fields.flatMap((field) => {
-    if ((field.parentReferenceId ?? undefined) !== parentId) return [];
+  const siblings = fields.filter((one) => (one.parentReferenceId ?? undefined) === parentId);
+  const entries = siblings.flatMap((field) => {
     const { enabled, id, name, objectReference: reference } = field;
-    if (reference) {
-      if (!enabled && !reference.unnest) return [];
-      const { referencedSchema, referencedTable } = reference.referenceMapping;
-      const table = nameText(...[referencedSchema, referencedTable].filter((part) => part));
-      const isMerged = reference.unnest || reference.reduceToValueOfFieldId;
-      const below = field.representsReferenceId ?? undefined;
-      const block = fieldBlock(fields, below, level + 1, withTypes, reference);
-      const isShared = fields.some(
-        (one) =>
-          one !== field &&
-          (one.parentReferenceId ?? undefined) === parentId &&
-          one.objectReference?.referenceMapping.referencedSchema === referencedSchema &&
-          one.objectReference.referenceMapping.referencedTable === referencedTable,
-      );
-      const relation = reference.isShared || isShared ? relationText(reference) : "";
-      const tags = `${isMerged ? " @UNNEST" : ""}${operationTags(reference.options)}${relation}`;
-      return [`${indent(level)}${nameText(name)}: ${table}${tags} {\n${block}\n${indent(level)}}`];
+    if (!reference) {
+      if (!enabled && !targets.has(id)) return [];
+      const column = quoted(field.dbColumn?.name ?? "");
+      return [`${indent(level)}${quoted(name)}: ${column}${fieldTags(field, owner, withTypes)}`];
     }
-    if (!enabled && !targets.has(id)) return [];
-    const column = quoted(field.dbColumn?.name ?? "");
-    return [`${indent(level)}${quoted(name)}: ${column}${fieldTags(field, owner, withTypes)}`];
+    if (!enabled && !reference.unnest) return [];
+    const table = tableOf(reference);
+    const isShared = siblings.some(
+      ({ objectReference: other }) => other && other !== reference && tableOf(other) === table,
+    );
+    const relation = reference.isShared || isShared ? relationText(reference) : "";
+    const isMerged = reference.unnest || reference.reduceToValueOfFieldId;
+    const tags = `${isMerged ? " @UNNEST" : ""}${operationTags(reference.options)}${relation}`;
+    const below = field.representsReferenceId ?? undefined;
+    const block = fieldBlock(fields, below, level + 1, withTypes, reference);
+    return [`${indent(level)}${nameText(name)}: ${table}${tags} {\n${block}\n${indent(level)}}`];
   });
   return entries.join(",\n");
+}
+
+function tableOf({ referenceMapping }: StatementReference): string {
+  const { referencedSchema, referencedTable } = referenceMapping;
+  return nameText(...[referencedSchema, referencedTable].filter((part) => part));
 }
 
 /** The table alone would not tell which relation is meant: of employees, the one above or those below. */

@@ -8,3 +8,7 @@ export function addressPath(path: string, isEncoded = false): string {
   );
   return encoded.replaceAll("*", "%2A");
 }
+
+/** Whether requests for something at one path reach what lies at another one instead. The longest path wins. */
+export const isBelow = (path: string, upper: string) =>
+  addressPath(path).startsWith(`${addressPath(upper)}/`);

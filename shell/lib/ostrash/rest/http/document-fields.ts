@@ -1,6 +1,6 @@
 import { RawJson, writeJson } from "../../../../../protocol/exact-json";
 import { isRecord } from "../../arguments";
-import { columnValue, holdsNumbers, isSame, withoutNullMarks } from "./json-text";
+import { columnValue, holdsNumbers, isSame, withoutNullMarks, withoutZeros } from "./json-text";
 import {
   addedNames,
   fieldNames,
@@ -31,15 +31,44 @@ export function checkKey(table: MappedTable, key: Values, document: Document, he
   if (changed) throw new Refusal(400, `The field "${changed.name}" cannot be updated.`);
 }
 
-/** Refuses changes of fields that are not to be updated. */
-export function checkFixedFields(table: MappedTable, document: Document, held: Document): void {
-  const fixed = table.columns.find(
-    ({ name, noUpdate }) =>
-      noUpdate &&
-      Object.hasOwn(document, name) &&
-      !isSame(withoutNullMarks(document[name]), held[name]),
+/** Refuses changes of fields that are not to be updated, and of single values that stand for whole rows. */
+export function checkFixedFields(
+  { columns, references }: MappedTable,
+  document: Document,
+  held: Document,
+): void {
+  const all = [
+    ...columns.filter(({ noUpdate }) => noUpdate),
+    ...references.filter(({ reducedTo }) => reducedTo),
+  ];
+  const fixed = all.find(
+    ({ name }) =>
+      Object.hasOwn(document, name) && !isSame(withoutNullMarks(document[name]), held[name]),
   );
   if (fixed) throw new Refusal(400, `The field "${fixed.name}" cannot be updated.`);
+}
+
+/**
+ * What a document says of the row around it. Where it names another one than before, values that are still those of
+ * the former one say nothing of it.
+ */
+export function withoutFormer({ references }: MappedTable, document: Document, held: Document) {
+  const meant = { ...document };
+  for (const { isMerged, keys, name, table } of references) {
+    const [nested, former] = [document[name], held[name]];
+    if (isMerged || !isRecord(nested) || !isRecord(former)) continue;
+    const isChanged = (one: string) =>
+      Object.hasOwn(nested, one) && !isSame(withoutNullMarks(nested[one]), former[one]);
+    const ownKeys = table.columns
+      .filter(({ column, isKey }) => isKey || keys.some(({ to }) => to === column))
+      .map((one) => one.name);
+    if (!ownKeys.some(isChanged)) continue;
+    const changes = Object.entries(nested).filter(
+      ([one]) => ownKeys.includes(one) || isChanged(one),
+    );
+    meant[name] = withoutFormer(table, Object.fromEntries(changes), former);
+  }
+  return meant;
 }
 
 /** The new values of a row's own columns, where nothing else of its document differs but these lists. */
@@ -82,9 +111,10 @@ export function keyValues(
 /** As it is bound to a statement, in one form whether a client has sent it or it was read. */
 function plainValue(value: unknown, { datatype }: MappedColumn): unknown {
   const plain = value instanceof RawJson ? value.text : columnValue(value, datatype);
-  const number = Number(plain);
-  const isSame = Number.isSafeInteger(number) && String(number) === plain;
-  return isSame && holdsNumbers(datatype) ? number : plain;
+  if (plain === null || !holdsNumbers(datatype)) return plain;
+  const digits = withoutZeros(String(plain));
+  const number = Number(digits);
+  return Number.isSafeInteger(number) && String(number) === digits ? number : digits;
 }
 
 /** Undefined where the document doesn't speak of the rows below it. */

@@ -876,6 +876,34 @@ it("changes of merged rows the one that the document names, also to nothing", as
   }
 });
 
+it("takes what was only read for no change, and no change for what was only read", async () => {
+  for (const sql of [
+    "CREATE TABLE shop.ports (id INT PRIMARY KEY, name TEXT)",
+    "CREATE TABLE shop.tours (id INT PRIMARY KEY)",
+    `CREATE TABLE shop.stops (id INT PRIMARY KEY, tour INT, town INT,
+      FOREIGN KEY (tour) REFERENCES shop.tours (id), FOREIGN KEY (town) REFERENCES shop.ports (id))`,
+    "CREATE TABLE shop.labels (text VARCHAR(9) PRIMARY KEY, tour INT, FOREIGN KEY (tour) REFERENCES shop.tours (id))",
+    `CREATE REST VIEW /tours ON SERVICE /api SCHEMA /shop AS shop.tours @UPDATE { id: id,
+       stops: shop.stops @INSERT @UPDATE { id: id, town: shop.ports @UPDATE { id: id, name: name } },
+       labels: shop.labels @UNNEST { text: text } } AUTHENTICATION NOT REQUIRED`,
+    "INSERT INTO shop.ports VALUES (1, 'Rom')",
+    "INSERT INTO shop.tours VALUES (1)",
+    "INSERT INTO shop.stops VALUES (1, 1, 1)",
+    "INSERT INTO shop.labels VALUES ('long', 1)",
+  ]) {
+    await root.execute(sql);
+  }
+  const put = async (document: object) => {
+    const body = JSON.stringify(document);
+    return (await fetch(`${url}/shop/tours/1`, { method: "PUT", body })).text();
+  };
+  // The new row names the town as it was read, beside the one that changes it.
+  const stops = ["Rome", "Rom"].map((name, index) => ({ id: index + 1, town: { id: 1, name } }));
+  expect(await put({ stops, labels: ["long"] })).toContain('"labels":["long"]');
+  expect((await root.execute("SELECT name FROM shop.ports"))[0].rows).toEqual([["Rome"]]);
+  expect(await put({ labels: ["short"] })).toContain('\\"labels\\" cannot be updated');
+});
+
 it("leaves a row bound to one that its reader may not see", async () => {
   for (const sql of [
     "CREATE TABLE shop.safes (id INT PRIMARY KEY, owner BINARY(16))",
@@ -1212,10 +1240,10 @@ it("offers code with a class for each published table", async () => {
 
 it("offers code for Python that needs nothing else", async () => {
   await root.execute(`CREATE TABLE shop.prices
-    (code VARCHAR(9), size INT, price DECIMAL(30,10), data JSON, PRIMARY KEY (code, size))`);
+    (code VARCHAR(9), size INT, price DECIMAL(30,10), data JSON, sold BOOL DEFAULT TRUE, PRIMARY KEY (code, size, sold))`);
   const data = "[0.12345678901234567890]";
   await root.execute(
-    `INSERT INTO shop.prices VALUES ('a/b,c', 1, 12345678901234567890.5, '${data}')`,
+    `INSERT INTO shop.prices VALUES ('a/b,c', 1, 12345678901234567890.5, '${data}', TRUE)`,
   );
   // Braces would be code in some of Python's texts.
   await root.execute(`CREATE REST VIEW \`/prices {1/0}?\` ON SERVICE /api SCHEMA /shop

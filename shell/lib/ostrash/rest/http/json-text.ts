@@ -137,4 +137,6 @@ export function isSame(sent: unknown, held: unknown): boolean {
   return Object.entries(sent).every(([name, member]) => isSame(member, fields[name]));
 }
 
-const withoutZeros = (number: string) => number.replace(/(\.\d*?)0+$/, "$1").replace(/\.$/, "");
+/** Zeros at the end of a fraction say nothing. */
+export const withoutZeros = (number: string) =>
+  number.replace(/(\.\d*?)0+$/, "$1").replace(/\.$/, "");

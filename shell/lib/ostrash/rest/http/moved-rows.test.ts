@@ -129,6 +129,47 @@ it.each<[string, string, (board: Board) => void]>([
   expect(await change("boards", edit)).toBe(expected);
 });
 
+it("keeps all rows of a document that was read in part and comes back", async () => {
+  const address = `${url}/shop/boards/1`;
+  const board = (await (await fetch(`${address}?f=lanes.name,lanes.cards.place`)).json()) as Board;
+  board.lanes[0].name = "first";
+  board.lanes[0].cards[1].place = 5;
+  const body = JSON.stringify(board);
+  expect((await fetch(address, { method: "PUT", body })).status).toBe(200);
+  expect(await held()).toBe("done:C  first:A1x B2y");
+});
+
+it("knows a row in its new list by a number with other zeros", async () => {
+  for (const sql of [
+    "CREATE TABLE shop.streets (id INT PRIMARY KEY)",
+    "CREATE TABLE shop.sides (id INT PRIMARY KEY, street INT, FOREIGN KEY (street) REFERENCES shop.streets (id))",
+    `CREATE TABLE shop.doors (at DECIMAL(9,3) PRIMARY KEY, side INT, hidden TEXT,
+      FOREIGN KEY (side) REFERENCES shop.sides (id))`,
+    `CREATE REST VIEW /streets ON SERVICE /api SCHEMA /shop AS shop.streets @UPDATE { id: id, sides: shop.sides @UPDATE
+      { id: id, doors: shop.doors @INSERT @UPDATE @DELETE { at: at } } } AUTHENTICATION NOT REQUIRED`,
+    "INSERT INTO shop.streets VALUES (1)",
+    "INSERT INTO shop.sides VALUES (1, 1), (2, 1)",
+    "INSERT INTO shop.doors VALUES (1.5, 1, 'A')",
+  ]) {
+    await root.execute(sql);
+  }
+  const sides = [[], [{ at: 1.5 }]].map((doors, index) => ({ id: index + 1, doors }));
+  const body = JSON.stringify({ sides });
+  expect((await fetch(`${url}/shop/streets/1`, { method: "PUT", body })).status).toBe(200);
+  expect(await root.rows("SELECT side, hidden FROM shop.doors")).toEqual([[2, "A"]]);
+});
+
+it("puts a new row before others that change places, with the next number", async () => {
+  const cards = [{ place: 2 }, { id: 1, place: 1 }, { id: 2, place: 0 }];
+  const body = JSON.stringify({ lanes: [{ id: 1, cards }, { id: 2 }] });
+  expect((await fetch(`${url}/shop/boards/1`, { method: "PUT", body })).status).toBe(200);
+  expect(await root.rows("SELECT hidden FROM shop.cards WHERE lane = 1 ORDER BY place")).toEqual([
+    ["B"],
+    ["A"],
+    [null],
+  ]);
+});
+
 it("makes a new row of one that is numbered in its list, with all below it", async () => {
   for (const sql of [
     "CREATE TABLE shop.books (id INT PRIMARY KEY, shelf INT)",

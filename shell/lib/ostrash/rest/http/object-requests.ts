@@ -208,7 +208,7 @@ function shown(
     return encodeURIComponent(typeof value === "string" ? value : keyText(value));
   });
   return {
-    ...choose(found.fields, choice),
+    ...choose(found.fields, choice, object.table),
     links: withLinks ? [{ rel: "self", href: `${url}/${keySegment(keys)}` }] : [],
     _metadata: { etag: etagOf(found) },
   };

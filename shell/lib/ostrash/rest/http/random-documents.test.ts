@@ -29,12 +29,28 @@ interface Person {
 const orders = `orders: shop.bills @INSERT @UPDATE @DELETE { id: id @KEY, note: note,
   items: shop.bill_items @INSERT @UPDATE @DELETE { line: line, amount: amount } }`;
 
-/** Each takes a whole document and answers what is wrong with it, if anything. */
-const roads: Record<string, { isFlat: boolean; write(document: Person): Promise<string> }> = {
-  "the REST service": { isFlat: false, write: (document) => put("people", document) },
-  "the REST service with merged rows": { isFlat: true, write: (document) => put("flat", document) },
+interface Road {
+  isFlat: boolean;
+  /** Also what a document still says of a row that it names no more. */
+  meansAll: boolean;
+  /** Takes a whole document and answers what is wrong with it, if anything. */
+  write(document: Person): Promise<string>;
+}
+
+const roads: Record<string, Road> = {
+  "the REST service": {
+    isFlat: false,
+    meansAll: false,
+    write: (document) => put("people", document),
+  },
+  "the REST service with merged rows": {
+    isFlat: true,
+    meansAll: false,
+    write: (document) => put("flat", document),
+  },
   "a duality view": {
     isFlat: false,
+    meansAll: true,
     write: async ({ id, ...document }) => {
       const sql = "UPDATE shop.people_dv SET data = ? WHERE data->'$._id' = ?";
       const error = await root
@@ -115,7 +131,7 @@ const words = ["", "a", "'\"\\", "é😀", null];
 let lastBill = 0;
 
 /** Changes some of what a document says of a person, and notes in `shop` what must come of it. */
-function change(shop: Shop, id: number, isFlat: boolean): Person {
+function change(shop: Shop, id: number, { isFlat, meansAll }: Road): Person {
   const person = shop.people[id];
   const from = person.city;
   const former = { ...(shop.cities[from ?? 0] ?? { name: null, zip: null }) };
@@ -139,10 +155,11 @@ function change(shop: Shop, id: number, isFlat: boolean): Person {
     ? { cityId: person.city, cityName: city?.name ?? null, zip: city?.zip ?? null }
     : { city: city ? { id: person.city!, ...city } : null };
   // Who names another city beside the former one's name and number means the city alone.
-  if (isFlat && city && from !== person.city) {
+  if (!meansAll && city && from !== person.city) {
     const isSame = [city.name === former.name, city.zip === former.zip];
-    if (isSame[0] && (from || isSame[1])) Object.assign(city, { name: own.name });
-    if (isSame[1] && (from || isSame[0])) Object.assign(city, { zip: own.zip });
+    const isNone = isFlat && isSame[0] && isSame[1];
+    if (isSame[0] && (from || isNone)) Object.assign(city, { name: own.name });
+    if (isSame[1] && (from || isNone)) Object.assign(city, { zip: own.zip });
   }
   const list = Object.entries(person.orders).map(([bill, { items, note }]) => ({
     id: Number(bill),
@@ -155,14 +172,13 @@ function change(shop: Shop, id: number, isFlat: boolean): Person {
 it.each(Object.keys(roads))("%s writes just what a document says", async (road) => {
   state = 7;
   lastBill = 0;
-  const { isFlat, write } = roads[road];
   /** Of each kind the first. */
   const wrong = new Map<string, string[]>();
   for (let round = 0; round < 60; round++) {
     const before = await held();
     const wanted = structuredClone(before);
-    const document = change(wanted, 1 + random(3), isFlat);
-    const refusal = await write(document);
+    const document = change(wanted, 1 + random(3), roads[road]);
+    const refusal = await roads[road].write(document);
     const after = await held();
     // What is refused must leave no trace.
     const expected = JSON.stringify(refusal ? before : wanted);

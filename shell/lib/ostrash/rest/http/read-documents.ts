@@ -6,7 +6,7 @@ import type { WorkingSession } from "../../sessions/working-session";
 import { Bytes } from "./exact-values";
 import { type Condition, join, ownRows, withValues } from "./filter";
 import { documentValue } from "./json-text";
-import { fieldNames, type MappedReference, type MappedTable } from "./mapping";
+import { fieldNames, keyColumns, type MappedReference, type MappedTable } from "./mapping";
 
 export interface Page {
   condition: Condition;
@@ -173,16 +173,18 @@ function attach(
 }
 
 /** Leaves in a document what a client has asked for, as in "name,address.city" or "!photo". */
-export function choose(document: Document, choice: string | null): Document {
+export function choose(document: Document, choice: string | null, table: MappedTable): Document {
   if (!choice) return document;
+  const keys = new Set(keysInLists(table));
   const paths = choice.split(",").map((path) => path.trim());
   const left = paths.filter((path) => path.startsWith("!")).map((path) => path.slice(1));
   const taken = paths.filter((path) => !path.startsWith("!"));
   const covers = (path: string, of: string) => of === path || of.startsWith(`${path}.`);
   const isWanted = (path: string) =>
-    taken.length > 0
+    keys.has(path) ||
+    (taken.length > 0
       ? taken.some((one) => covers(path, one) || covers(one, path))
-      : !left.includes(path);
+      : !left.includes(path));
   const filtered = (value: unknown, path: string): unknown => {
     if (Array.isArray(value)) return value.map((one) => filtered(one, path));
     if (typeof value !== "object" || value === null || value.constructor !== Object) return value;
@@ -194,4 +196,17 @@ export function choose(document: Document, choice: string | null): Document {
     );
   };
   return filtered(document, "") as Document;
+}
+
+/**
+ * What comes along, whatever is chosen: rows of lists that are written back without their keys would be taken for
+ * new ones, and take the place of those that are there.
+ */
+function keysInLists({ references }: MappedTable, path = ""): string[] {
+  return references.flatMap(({ isList, isMerged, name, table }) => {
+    const inner = isMerged ? path : `${path}${name}.`;
+    const canGo = isList && table.allows.delete && table.allows.insert;
+    const own = canGo ? keyColumns(table).map((column) => `${inner}${column.name}`) : [];
+    return [...own, ...keysInLists(table, inner)];
+  });
 }

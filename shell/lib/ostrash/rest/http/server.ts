@@ -59,8 +59,15 @@ class RestServer {
   async listen(firstPort: number): Promise<number> {
     const answer = (request: IncomingMessage, response: ServerResponse) =>
       void this.serve(request, response);
-    // Filters stand in addresses, and some name thousands of documents.
-    const server = createServer({ maxHeaderSize: 1 << 20 }, answer);
+    const server = createServer(
+      {
+        // Filters stand in addresses, and some name thousands of documents.
+        maxHeaderSize: 1 << 20,
+        // On a busy machine, a client can pause for seconds while it sends.
+        keepAliveTimeout: 60_000,
+      },
+      answer,
+    );
     this.port = firstPort;
     while (!(await listens(server, this.port))) this.port += 2;
     this.authentication = new Authentication(

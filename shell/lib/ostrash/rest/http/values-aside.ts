@@ -4,7 +4,7 @@ import { queryRows } from "../../sessions/query-rows";
 import type { WorkingSession } from "../../sessions/working-session";
 import { ChangedRows } from "./changed-rows";
 import type { DocumentRows } from "./document-rows";
-import { isSame, withoutNullMarks } from "./json-text";
+import { columnValue, isSame, withoutNullMarks } from "./json-text";
 import type { MappedColumn, MappedTable } from "./mapping";
 import type { ListedRow } from "./moved-rows";
 
@@ -37,7 +37,10 @@ export async function setValuesAside(
         changed.every(({ link }) => !Object.hasOwn(link, one.column)),
     );
     if (!free || changed.length === 0) continue;
-    const valueAt = await unusedValues(session, table, free);
+    const coming = wanted.map(({ nested }) =>
+      columnValue(nested[free.name] ?? null, free.datatype),
+    );
+    const valueAt = await unusedValues(session, table, free, coming);
     const changes = new ChangedRows(session, table);
     for (const [index, row] of changed.entries()) {
       const { key = {}, known = {}, nested } = row;
@@ -52,11 +55,15 @@ export async function setValuesAside(
 const isSameField = (sent: ListedRow["nested"], held: ListedRow["nested"], name: string) =>
   !Object.hasOwn(sent, name) || isSame(withoutNullMarks(sent[name]), held[name]);
 
-/** What does not fit into the column is refused there, and the document with it. */
+/**
+ * Neither the table has these values, nor do those that come. What does not fit into the column is refused there,
+ * and the document with it.
+ */
 async function unusedValues(
   session: WorkingSession,
   { schema, table }: MappedTable,
   { column, datatype }: MappedColumn,
+  coming: unknown[],
 ): Promise<(index: number) => unknown> {
   const length = /char\((\d+)\)/.exec(datatype)?.[1];
   if (length) return (index) => unusedText(index, Number(length));
@@ -64,14 +71,21 @@ async function unusedValues(
     session,
     `SELECT IFNULL(MAX(${quoted(column)}), 0) AS last FROM ${quoted(schema, table)}`,
   );
-  const [day] = /^\d+-\d\d-\d\d/.exec(String(last)) ?? [];
+  const all = [last, ...coming]
+    .filter((one) => ["string", "number"].includes(typeof one))
+    .map(String);
+  const day = all
+    .flatMap((one) => /^\d+-\d\d-\d\d/.exec(one) ?? [])
+    .toSorted()
+    .at(-1);
   if (day) {
     return (index) =>
       new Date(Date.parse(day) + (index + 1) * 86_400_000).toISOString().slice(0, 10);
   }
-  const [whole] = String(last).split(/[.:]/);
+  const numbers = all.map((one) => BigInt(one.split(/[.:]/)[0]));
+  const [highest] = numbers.toSorted((one, other) => (one < other ? 1 : -1));
   const rest = datatype.startsWith("time") ? ":00:00" : "";
-  return (index) => `${BigInt(whole) + BigInt(index + 1)}${rest}`;
+  return (index) => `${highest + BigInt(index + 1)}${rest}`;
 }
 
 /** Even of one letter, it is no text that somebody uses. */

@@ -11,6 +11,7 @@ import {
   listIn,
   nestedIn,
   plainChanges,
+  withoutFormer,
 } from "./document-fields";
 import { checkOne, DocumentRows, linkIn, refused, toItself } from "./document-rows";
 import { type Condition, join, ownerId, ownRows, withValues } from "./filter";
@@ -37,6 +38,8 @@ import { setValuesAside } from "./values-aside";
 export class DocumentWriter {
   /** Rows of lists, and whether the document keeps them. They can stand in several lists. */
   private readonly listed = new Map<string, boolean>();
+  /** Rows that others name, by their keys, as they were first. */
+  private readonly former = new Map<MappedTable, Map<string, Document>>();
   private readonly rows: DocumentRows;
   private readonly moved: MovedRows;
 
@@ -97,7 +100,8 @@ export class DocumentWriter {
     const changes = Object.entries(document).filter(([name]) =>
       (merged.find((names) => names.includes(name)) ?? [name]).some(isChanged),
     );
-    const own = await this.ownValues(table, Object.fromEntries(changes), key);
+    const meant = withoutFormer(table, Object.fromEntries(changes), held);
+    const own = await this.ownValues(table, meant, key);
     for (const name of Object.keys(own).filter((one) => Object.hasOwn(key, one))) {
       // A row that the document names would change it.
       if (!(await this.rows.isEqual(table, name, [own[name], key[name]]))) {
@@ -201,12 +205,22 @@ export class DocumentWriter {
       return added;
     }
     const known = await this.rows.named(table, key);
-    const found = isSame(withoutNullMarks(nested), known) && keyValues(table, known, names);
+    const found = this.isAsRead(table, key, nested, known) && keyValues(table, known, names);
     if (found) return found;
     await this.writeKnown(table, key, nested, known);
     const link = await this.rows.linkOf(table, toItself(names), key);
     if (!link) throw refused(table, "named without a key");
     return link;
+  }
+
+  /** A document can change a row in one place, and name it elsewhere as it was read. */
+  private isAsRead(table: MappedTable, key: Values, nested: Document, known: Document): boolean {
+    const all = this.former.get(table) ?? new Map<string, Document>();
+    this.former.set(table, all);
+    const name = writeJson(key);
+    const former = all.get(name) ?? known;
+    all.set(name, former);
+    return [known, former].some((one) => isSame(withoutNullMarks(nested), one));
   }
 
   /** Writes the rows that name those of the documents, all at once. Those that are not listed any more go. */

@@ -173,7 +173,8 @@ class KaloBaseObject:
         # The address would be that of another document.
         if None in key:
             raise ValueError("The document has no value for a key field.")
-        address = ",".join(quote(str(part), safe="") for part in key)
+        # As the service writes them: "true", and numbers without an exponent.
+        address = ",".join(quote(part if isinstance(part, str) else _write(part).strip('"'), safe="") for part in key)
         # No address can end with nothing, "." or "..": such a key has a comma behind it.
         return await self.send_write("PUT", data, f"/{address}," if address in ("", ".", "..") else f"/{address}")
 
