@@ -1,5 +1,5 @@
 import { beforeEach, expect, it } from "vitest";
-import { ResponseError, setUi, sleep, ui } from "../base";
+import { ResponseError, SpecialRequest, setUi, sleep, ui } from "../base";
 import { type BackendRequest, MessageScheduler } from "./message-scheduler";
 import { requisitions } from "./requisition-hub";
 import { withoutSecrets } from "./secrets";
@@ -155,11 +155,11 @@ it("masks secrets in the trace alone", async () => {
     url: "ostra://ann:geheim@host",
     sql: "alter user ann identified by 'x\\'geheim'; set password for 'ann' = 'geheim'; alter rest auth app a app secret 'geheim'",
   };
-  void scheduler.sendRequest({ requestType: "authenticate", parameters }, false).catch(() => {});
-  void scheduler.sendRequest(
-    { requestType: "prompt_reply", parameters: { requestId: "r", type: "OK", reply: "geheim" } },
-    false,
-  );
+  const login = { requestType: SpecialRequest.UserAuthenticate, parameters };
+  void scheduler.sendRequest(login, false).catch(() => {});
+  const answer = { requestId: "r", type: "OK", reply: "geheim" };
+  const reply = { requestType: SpecialRequest.PromptReply, parameters: answer };
+  void scheduler.sendRequest(reply, false);
   scheduler.traceEnabled = false;
   const columns = [{ name: "user" }, { name: "generated password" }];
   seen.push(withoutSecrets({ result: { columns, rows: [["tom", "geheim"]] } }));

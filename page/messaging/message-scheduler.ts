@@ -8,9 +8,11 @@ import {
   ResponseError,
   ResponseEventType,
   type ShellReply,
+  type SpecialRequest,
   ui,
   uuid,
 } from "../base";
+import type { ShellCommand } from "./command-names";
 import { HostBackendConnection } from "./host-backend-connection";
 import { requisitions } from "./requisition-hub";
 
@@ -21,8 +23,7 @@ export type DataCallback = (reply: ShellReply, requestId: string) => boolean | P
 export const profileSections: readonly string[] = ["options", "state"];
 
 export interface BackendRequest {
-  /** The command's name, or that of a special request. */
-  requestType: string;
+  requestType: ShellCommand | SpecialRequest;
   /** Fields of the message: `args` and `kwargs` of a command, or those of a special request. */
   parameters?: Record<string, unknown>;
   /** Given by callers that refer to the request while it runs. */

@@ -33,7 +33,7 @@ beforeEach(async () => {
 
 /** Lets the backend ask during a request that stays open. */
 function ask(prompt: ShellPrompt): void {
-  const request = { requestType: "vesk.get.regions" };
+  const request = { requestType: "vesk.get.regions" } as const;
   new ShellInteractiveInterface().sendInteractiveRequest(request).catch(() => {});
   backend.reply("PENDING", { result: prompt });
 }

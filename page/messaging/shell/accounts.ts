@@ -1,7 +1,7 @@
 import { action, type BackendRecord, query } from "./command-family";
 
 const nothing = () => undefined;
-const inSession = { args: "moduleSessionId", withoutSession: nothing };
+const inSession = { withoutSession: nothing };
 
 /** An account's privileges are keyed by the names of schemas, tables, columns and routines. */
 const privilegeKeys = [
@@ -26,7 +26,6 @@ export const accountCommands = {
   setOstraUserRoles: action<
     [user: string, host: string, roles: readonly string[], defaultRoles?: readonly string[]]
   >("gui.ostra.set_granted_roles", {
-    args: "user host roles defaultRoles moduleSessionId",
     defaults: { defaultRoles: [] },
     withoutSession: nothing,
   }),
@@ -40,7 +39,7 @@ export const accountCommands = {
   ),
   listOstraObjectPrivilegeSchemaTargets: query<[schema: string], BackendRecord[] | undefined>(
     "gui.ostra.list_object_privilege_schema_targets",
-    { args: "schema moduleSessionId", withoutSession: nothing },
+    inSession,
   ),
   listOstraAuthenticationPlugins: query<[], string[] | undefined>(
     "gui.ostra.list_authentication_plugins",
@@ -52,28 +51,19 @@ export const accountCommands = {
   ),
   setOstraUserGlobalPrivileges: action<[user: string, host: string, privileges: readonly string[]]>(
     "gui.ostra.set_user_global_privileges",
-    { args: "user host privileges moduleSessionId", withoutSession: nothing },
+    inSession,
   ),
   setOstraUserObjectPrivileges: action<
     [user: string, host: string, target: BackendRecord, privileges: readonly string[]]
-  >("gui.ostra.set_user_object_privileges", {
-    args: "user host target privileges moduleSessionId",
-    withoutSession: nothing,
-  }),
+  >("gui.ostra.set_user_object_privileges", inSession),
   getOstraUser: query<[user: string, host: string], BackendRecord | null>("gui.ostra.get_user", {
-    args: "user host moduleSessionId",
     withoutSession: () => null,
   }),
   createOstraUser: query<[options: BackendRecord], BackendRecord | null>("gui.ostra.create_user", {
-    args: "options moduleSessionId",
     withoutSession: () => null,
   }),
-  deleteOstraUser: action<[user: string, host: string]>("gui.ostra.delete_user", {
-    args: "user host moduleSessionId",
-    withoutSession: nothing,
-  }),
+  deleteOstraUser: action<[user: string, host: string]>("gui.ostra.delete_user", inSession),
   updateOstraUser: query<[options: BackendRecord], BackendRecord | null>("gui.ostra.update_user", {
-    args: "options moduleSessionId",
     withoutSession: () => null,
   }),
 };

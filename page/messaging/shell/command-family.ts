@@ -1,6 +1,5 @@
-import type { MigrationCommand } from "../../../protocol/migration-records";
 import type { ShellReply } from "../../base";
-import type { ShellCommand } from "../command-names";
+import { allCommands, type ShellCommand } from "../command-names";
 import {
   type BackendRequest,
   type DataCallback,
@@ -10,18 +9,11 @@ import {
 import type { ShellInteractiveInterface } from "../shell-interactive-interface";
 import { webSession } from "../web-session";
 
-type CommandName = ShellCommand | MigrationCommand;
-
 /**
- * What an operation sends, and what it makes of the answer. Keys are separated by blanks; the backend
- * knows `serviceId` as `service_id`. An operation takes its arguments in the order of `args` and then
- * `kwargs`, unless `order` tells another one; an argument that is left out is not sent, null is.
+ * What an operation makes of its arguments and of the answer. It takes the arguments in the order in which
+ * `protocol/commands.ts` names them, unless `order` tells another one; one that is left out is not sent, null is.
  */
 export interface CommandForm {
-  /** Keys of the record `args`. Without this text the record is not sent. */
-  args?: string;
-  /** Keys of the record `kwargs`. */
-  kwargs?: string;
   /** May also name `requestId` and `onData`, which belong to the request itself. */
   order?: string;
   /** What stands for a missing or null argument. */
@@ -38,25 +30,28 @@ export interface CommandForm {
 
 /** An operation with the types of its arguments and its result. */
 export interface Command<Arguments extends unknown[], Result> extends CommandForm {
-  name: CommandName;
+  name: ShellCommand;
+  /** The keys of the records that are sent, separated by blanks. */
+  args?: string;
+  kwargs?: string;
   /** For the compiler alone. */
   readonly types?: { arguments: Arguments; result: Result };
 }
 
 /** A command that the caller wants an answer from. */
 export function query<Arguments extends unknown[], Result>(
-  name: CommandName,
+  name: ShellCommand,
   form: CommandForm = {},
 ): Command<Arguments, Result> {
-  return { name, ...form };
+  return { name, ...allCommands[name], ...form };
 }
 
 /** A command that only has to succeed. */
 export function action<Arguments extends unknown[]>(
-  name: CommandName,
+  name: ShellCommand,
   form: CommandForm = {},
 ): Command<Arguments, void> {
-  return { name, returns: () => undefined, ...form };
+  return query(name, { returns: () => undefined, ...form });
 }
 
 /** The methods that a table of commands gives to a class. */

@@ -39,22 +39,20 @@ const versionParts = [
   "serverPatch",
 ] as const;
 
-const validatePath = action<[path: string]>("gui.core.validate_path", { args: "path" });
+const validatePath = action<[path: string]>("gui.core.validate_path");
 
 /** The backend itself, and the machine it runs on. */
 export class ShellInterfaceCore extends withCommands(CommandFamily, {
   getLogLevel: query<[], string>("gui.core.get_log_level"),
-  setLogLevel: action<[logLevel: string]>("gui.core.set_log_level", { args: "logLevel" }),
+  setLogLevel: action<[logLevel: string]>("gui.core.set_log_level"),
   getDbTypes: query<[], string[]>("gui.dbConnections.get_db_types"),
-  createDatabaseFile: action<[path: string]>("gui.core.create_file", { args: "path" }),
+  createDatabaseFile: action<[path: string]>("gui.core.create_file"),
   probeLocalConnectionEndpoint: query<
     [kind: EndpointProbe["kind"], target: string, port?: number],
     EndpointProbe
-  >("gui.core.probe_local_connection_endpoint", { args: "kind target port", returns: probeOf }),
+  >("gui.core.probe_local_connection_endpoint", { returns: probeOf }),
   getDebuggerScriptNames: query<[], string[]>("gui.debugger.get_scripts"),
-  getDebuggerScriptContent: query<[path: string], string>("gui.debugger.get_script_content", {
-    args: "path",
-  }),
+  getDebuggerScriptContent: query<[path: string], string>("gui.debugger.get_script_content"),
 }) {
   /** Asked anew at every access. */
   get backendInformation(): Promise<BackendInformation> {

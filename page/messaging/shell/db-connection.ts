@@ -24,60 +24,47 @@ export type ConnectionListEntry =
 /** The names of tags and of extra options are the user's own texts. */
 const exempt = ["tags", "extra-options"];
 
-const addDbConnection = query<[], [id: number]>("gui.dbConnections.add_db_connection", {
-  args: "profileId connection folderPathId",
-  exempt,
-});
-const updateDbConnection = action<[]>("gui.dbConnections.update_db_connection", {
-  args: "profileId connectionId connection folderPathId",
-  exempt,
-});
-const testConnection = action<[]>("gui.dbConnections.test_connection", {
-  args: "connection password",
-  exempt,
-});
+const addDbConnection = query<[], [id: number]>("gui.dbConnections.add_db_connection", { exempt });
+const updateDbConnection = action<[]>("gui.dbConnections.update_db_connection", { exempt });
+const testConnection = action<[]>("gui.dbConnections.test_connection", { exempt });
 
 /** The user's stored connections, their folders and tags. */
 export class ShellInterfaceDbConnection extends withCommands(CommandFamily, {
   importDavenloftConnections: query<
     [profileId: number, xmlContent: string],
     { imported: number; merged: number; skipped: number }
-  >("gui.dbConnections.import_davenloft_connections", { args: "profileId xmlContent" }),
+  >("gui.dbConnections.import_davenloft_connections"),
   removeDbConnection: action<[profileId: number, connectionId: number]>(
     "gui.dbConnections.remove_db_connection",
-    { args: "profileId connectionId" },
   ),
   listDbConnections: query<[profileId: number, folderPathId?: number], ConnectionDetails[]>(
     "gui.dbConnections.list_db_connections",
-    { args: "profileId folderPathId", exempt, returns: appended },
+    { exempt, returns: appended },
   ),
   getDbConnection: query<
     [dbConnectionId: number, profileId: number],
     ConnectionDetails | undefined
-  >("gui.dbConnections.get_db_connection", { args: "dbConnectionId profileId", exempt }),
+  >("gui.dbConnections.get_db_connection", { exempt }),
   updateServerStatusCache: action<
     [
       connectionId: number,
       endpointFingerprint: string,
       sysvars: Array<{ name: string; value: string }>,
     ]
-  >("gui.dbConnections.update_server_status_cache", {
-    args: "connectionId endpointFingerprint sysvars",
-  }),
+  >("gui.dbConnections.update_server_status_cache"),
   getServerStatusCache: query<
     [connectionId: number, endpointFingerprint: string],
     BackendRecord | undefined
   >("gui.dbConnections.get_server_status_cache", {
-    args: "connectionId endpointFingerprint",
     returns: (outcome) => resultOf(outcome) ?? undefined,
   }),
   listConnectionTags: query<[profileId: number], Record<string, string>>(
     "gui.dbConnections.list_connection_tags",
-    { args: "profileId", exempt: ["result"] },
+    { exempt: ["result"] },
   ),
   updateConnectionTags: action<[profileId: number, tags: Record<string, string>]>(
     "gui.dbConnections.update_connection_tags",
-    { args: "profileId tags", exempt },
+    { exempt },
   ),
   addFolderPath: query<
     [
@@ -88,27 +75,21 @@ export class ShellInterfaceDbConnection extends withCommands(CommandFamily, {
     ],
     ConnectionFolder
   >("gui.dbConnections.add_folder_path", {
-    args: "profileId caption parentFolderId settings",
     defaults: { settings: { color: "" } },
   }),
-  removeFolderPath: action<[folderPathId: number]>("gui.dbConnections.remove_folder_path", {
-    args: "folderPathId",
-  }),
+  removeFolderPath: action<[folderPathId: number]>("gui.dbConnections.remove_folder_path"),
   renameFolderPath: action<[folderPathId: number, newCaption: string]>(
     "gui.dbConnections.rename_folder_path",
-    { args: "folderPathId newCaption" },
   ),
   moveFolder: action<[folderPathId: number, newParentFolderId: number]>(
     "gui.dbConnections.move_folder",
-    { args: "folderPathId newParentFolderId" },
   ),
   listFolderPaths: query<[parentFolderId?: number, recursive?: boolean], ConnectionFolder[]>(
     "gui.dbConnections.list_folder_paths",
-    { args: "parentFolderId recursive" },
   ),
   listAll: query<[profileId: number, folderId?: number], ConnectionListEntry[]>(
     "gui.dbConnections.list_all",
-    { args: "profileId folderId", exempt },
+    { exempt },
   ),
 }) {
   readonly interactive = new ShellInteractiveInterface();

@@ -60,69 +60,55 @@ const noView = () => ({ id: "", name: "", schema: "", rootTableName: "", rootTab
 const listed = { withoutSession: emptyList, returns: appended };
 
 const startSession = query<[], { moduleSessionId?: string }>("gui.db.start_session", {
-  args: "connection",
   exempt: ["tags", "extra-options"],
 });
-const closeSession = action<[]>("gui.db.close_session", { args: "moduleSessionId" });
+const closeSession = action<[]>("gui.db.close_session");
 const execute = executeWith("gui.db.execute");
 
 /** A database session in the backend, for what pages ask the server on their own account. */
 export class ShellInterfaceDb extends withCommands(SessionFamily, {
   getCatalogObjects: query<[type: string, filter?: string], string[]>(
     "gui.db.get_catalog_object_names",
-    { args: "type filter moduleSessionId", ...listed },
+    listed,
   ),
   getSchemaObjectNames: query<
     [schemaName: string, type: string, routineType?: "procedure" | "function", filter?: string],
     string[]
-  >("gui.db.get_schema_object_names", {
-    args: "schemaName type routineType filter moduleSessionId",
-    ...listed,
-  }),
+  >("gui.db.get_schema_object_names", listed),
   getRoutinesMetadata: query<[schemaName: string], RoutineMetadata[]>(
     "gui.db.get_routines_metadata",
-    { args: "schemaName moduleSessionId", ...listed },
+    listed,
   ),
   getLibrariesMetadata: query<[schemaName: string], LibraryMetadata[]>(
     "gui.db.get_libraries_metadata",
-    { args: "schemaName moduleSessionId", ...listed },
+    listed,
   ),
   getTableObjectNames: query<
     [schemaName: string, tableName: string, type: string, filter?: string],
     string[]
-  >("gui.db.get_table_object_names", {
-    args: "schemaName tableName type filter moduleSessionId",
-    ...listed,
-  }),
+  >("gui.db.get_table_object_names", listed),
   getTableObject: query<
     [schemaName: string, tableName: string, type: string, name: string],
     TableObject
   >("gui.db.get_table_object", {
-    args: "schemaName tableName type name moduleSessionId",
     withoutSession: (_schema: string, _table: string, _type: string, name: string) => ({ name }),
   }),
   getColumnsMetadata: query<
     [names: Array<{ schema: string; table: string; column: string }>],
     Array<TableObject & { type: string }>
-  >("gui.db.get_columns_metadata", { args: "names moduleSessionId", withoutSession: emptyList }),
+  >("gui.db.get_columns_metadata", { withoutSession: emptyList }),
   getJdvTableColumnsWithReferences: query<
     [schemaName: string, tableName: string],
     JdvColumnEntry[]
-  >("gui.db.get_jdv_table_columns_with_references", {
-    args: "schemaName tableName moduleSessionId",
-    withoutSession: emptyList,
-  }),
+  >("gui.db.get_jdv_table_columns_with_references", { withoutSession: emptyList }),
   getJdvViewInfo: query<[jdvSchemaName: string, jdvName: string], JdvViewInfo>(
     "gui.db.get_jdv_view_info",
-    { args: "jdvSchemaName jdvName moduleSessionId", withoutSession: noView },
+    { withoutSession: noView },
   ),
   getJdvObjectFieldsWithReferences: query<
     [jdvSchemaName: string, jdvName: string, jdvObjectId: string],
     JdvObjectField[]
-  >("gui.db.get_jdv_object_fields_with_references", {
-    args: "jdvSchemaName jdvName jdvObjectId moduleSessionId",
-    withoutSession: emptyList,
-  }),
+  >("gui.db.get_jdv_object_fields_with_references", { withoutSession: emptyList }),
 }) {
   /** Opens a session for a stored connection or a record. The id must be the caller's own. */
   async startSession(id: string, connection: ConnectionDetails | number): Promise<void> {
@@ -186,7 +172,6 @@ export type Statement = [
 /** Rows travel as they are: their keys are the server's, and there can be millions of them. */
 export function executeWith(name: GuiCommand) {
   return query<[], SqlExecutionResult>(name, {
-    args: "moduleSessionId sql params options",
     exempt: ["rows"],
     returns: mergedResult,
   });

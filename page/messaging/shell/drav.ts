@@ -14,13 +14,10 @@ export class ShellInterfaceDrav extends withCommands(CommandFamily, {
     ],
     BackendRecord
   >("drav.create_new_project_folder", {
-    args: "schemaName targetPath copyrightHolder",
-    kwargs: "license allowSpecialChars overwriteExisting enforceTargetPath",
     defaults: { allowSpecialChars: false, overwriteExisting: false, enforceTargetPath: true },
   }),
   getProjectInformation: query<[schemaProjectPath: string], BackendRecord>(
     "drav.get.project_information",
-    { kwargs: "schemaProjectPath" },
   ),
   prepareRelease: query<
     [
@@ -32,27 +29,22 @@ export class ShellInterfaceDrav extends withCommands(CommandFamily, {
     ],
     BackendRecord
   >("drav.prepare_release", {
-    kwargs: `schemaProjectPath version nextVersion allowToStayOnSameVersion overwriteExisting`,
     defaults: { allowToStayOnSameVersion: false, overwriteExisting: false },
   }),
   generateDeploymentScript: query<
     [schemaProjectPath: string, version: string, overwriteExisting?: boolean],
     BackendRecord
   >("drav.generate_deployment_script", {
-    kwargs: "schemaProjectPath version overwriteExisting",
     defaults: { overwriteExisting: false },
   }),
   getAvailableLicenses: query<[], string[]>("drav.get.available_licenses"),
   getReleasedVersions: query<[schemaProjectPath: string], BackendRecord[]>(
     "drav.get.released_versions",
-    { kwargs: "schemaProjectPath" },
   ),
   getDeploymentScriptVersions: query<[schemaProjectPath: string], BackendRecord[]>(
     "drav.get.deployment_script_versions",
-    { kwargs: "schemaProjectPath" },
   ),
   getSchemaDiagram: query<[sourcePath?: string, schemaName?: string], BackendRecord>(
     "drav.get_schema_diagram",
-    { args: "sourcePath", kwargs: "schemaName" },
   ),
 }) {}

@@ -37,9 +37,7 @@ const j = ["jsonSchemaDef", "json_schema_def"];
 
 const kaloCommands = {
   // Configuration and status.
-  getAvailableMetadataVersions: query<[], string[]>("kalo.get.available_metadata_versions", {
-    args: "moduleSessionId",
-  }),
+  getAvailableMetadataVersions: query<[], string[]>("kalo.get.available_metadata_versions"),
   configure: action<
     [
       enableKalo: boolean,
@@ -48,22 +46,15 @@ const kaloCommands = {
       version?: string,
       edition?: string,
     ]
-  >("kalo.configure", {
-    args: "enableKalo updateIfAvailable options version edition moduleSessionId",
-    exempt: o,
-  }),
-  status: query<[], KaloStatus>("kalo.status", { args: "moduleSessionId" }),
+  >("kalo.configure", { exempt: o }),
+  status: query<[], KaloStatus>("kalo.status"),
   getConfigurationOptions: query<[], FreeRecord>("kalo.get.configuration_options", {
-    args: "moduleSessionId",
     exempt: ["result"],
   }),
-  ignoreVersionUpgrade: action<[]>("kalo.ignore_version_upgrade", { args: "moduleSessionId" }),
+  ignoreVersionUpgrade: action<[]>("kalo.ignore_version_upgrade"),
 
   // Services.
-  listServices: query<[], KaloService[]>("kalo.list.services", {
-    kwargs: "moduleSessionId",
-    exempt: om,
-  }),
+  listServices: query<[], KaloService[]>("kalo.list.services", { exempt: om }),
   addService: query<
     [
       urlContextRoot: string,
@@ -82,20 +73,13 @@ const kaloCommands = {
     ],
     KaloService
   >("kalo.add.service", {
-    kwargs: `urlContextRoot name urlProtocol urlHostName comments enabled options authPath
-      authCompletedUrl authCompletedUrlValidation authCompletedPageContent metadata
-      published moduleSessionId`,
     defaults: { published: false },
     exempt: om,
   }),
   updateService: action<
     [serviceId: string, urlContextRoot: string, urlHostName: string, value: FreeRecord]
-  >("kalo.update.service", {
-    kwargs: "serviceId urlContextRoot urlHostName value moduleSessionId",
-    exempt: om,
-  }),
+  >("kalo.update.service", { exempt: om }),
   deleteService: action<[serviceId: string]>("kalo.delete.service", {
-    kwargs: "serviceId urlContextRoot urlHostName moduleSessionId",
     defaults: { urlContextRoot: null, urlHostName: null },
   }),
   getService: query<
@@ -107,57 +91,35 @@ const kaloCommands = {
       autoSelectSingle?: boolean,
     ],
     KaloService
-  >("kalo.get.service", {
-    kwargs: `serviceId urlContextRoot urlHostName getDefault autoSelectSingle moduleSessionId`,
-    exempt: om,
-  }),
-  setCurrentService: action<[serviceId: string]>("kalo.set.current_service", {
-    kwargs: "serviceId moduleSessionId",
-  }),
-  getCurrentServiceMetadata: query<[], KaloServiceMetadata>("kalo.get.current_service_metadata", {
-    kwargs: "moduleSessionId",
-  }),
+  >("kalo.get.service", { exempt: om }),
+  setCurrentService: action<[serviceId: string]>("kalo.set.current_service"),
+  getCurrentServiceMetadata: query<[], KaloServiceMetadata>("kalo.get.current_service_metadata"),
   getServiceRequestPathAvailability: query<[serviceId: string, requestPath: string], boolean>(
     "kalo.get.service_request_path_availability",
-    { kwargs: "serviceId requestPath moduleSessionId" },
   ),
 
   // Authentication apps.
-  getAuthVendors: query<[], KaloAuthVendor[]>("kalo.get.authentication_vendors", {
-    kwargs: "moduleSessionId",
-  }),
+  getAuthVendors: query<[], KaloAuthVendor[]>("kalo.get.authentication_vendors"),
   listAuthApps: query<[serviceId?: string], KaloAuthApp[]>("kalo.list.authentication_apps", {
-    args: "serviceId",
-    kwargs: "moduleSessionId",
     exempt: o,
   }),
-  getAuthApp: query<[appId: string], KaloAuthApp>("kalo.get.authentication_app", {
-    args: "appId moduleSessionId",
-    exempt: o,
-  }),
+  getAuthApp: query<[appId: string], KaloAuthApp>("kalo.get.authentication_app", { exempt: o }),
   linkAuthAppToService: action<[appId: string, serviceId: string]>(
     "kalo.add.authentication_app_link",
-    { args: "appId serviceId", kwargs: "moduleSessionId" },
   ),
   unlinkAuthAppFromService: action<[appId: string, serviceId: string]>(
     "kalo.delete.authentication_app_link",
-    { args: "appId serviceId", kwargs: "moduleSessionId" },
   ),
-  deleteAuthApp: action<[appId: string]>("kalo.delete.authentication_app", {
-    kwargs: "appId moduleSessionId",
-  }),
+  deleteAuthApp: action<[appId: string]>("kalo.delete.authentication_app"),
   updateAuthApp: action<[appId: string, value: FreeRecord]>("kalo.update.authentication_app", {
-    kwargs: "appId value moduleSessionId",
     exempt: o,
   }),
   listAppServices: query<[appId: string], KaloService[]>("kalo.list.authentication_app_services", {
-    args: "appId moduleSessionId",
     exempt: om,
   }),
 
   // Users and roles.
   listUsers: query<[serviceId?: string, authAppId?: string], KaloUser[]>("kalo.list.users", {
-    kwargs: "serviceId authAppId moduleSessionId",
     exempt: oa,
   }),
   addUser: action<
@@ -173,31 +135,17 @@ const kaloCommands = {
       authString?: string,
       userRoles?: KaloUserRole[],
     ]
-  >("kalo.add.user", {
-    kwargs: `authAppId name email vendorUserId loginPermitted mappedUserId options appOptions
-      authString userRoles moduleSessionId`,
-    exempt: oa,
-  }),
+  >("kalo.add.user", { exempt: oa }),
   updateUser: action<[userId: string, value: FreeRecord, userRoles?: KaloUserRole[]]>(
     "kalo.update.user",
-    { kwargs: "userId value userRoles moduleSessionId", exempt: oa },
+    { exempt: oa },
   ),
-  deleteUser: action<[userId: string]>("kalo.delete.user", { args: "userId moduleSessionId" }),
-  listRoles: query<[serviceId?: string], KaloRole[]>("kalo.list.roles", {
-    args: "serviceId moduleSessionId",
-    exempt: o,
-  }),
-  listUserRoles: query<[userId: string], KaloUserRole[]>("kalo.list.user_roles", {
-    args: "userId moduleSessionId",
-    exempt: o,
-  }),
+  deleteUser: action<[userId: string]>("kalo.delete.user"),
+  listRoles: query<[serviceId?: string], KaloRole[]>("kalo.list.roles", { exempt: o }),
+  listUserRoles: query<[userId: string], KaloUserRole[]>("kalo.list.user_roles", { exempt: o }),
 
   // Schemas.
-  listSchemas: query<[serviceId?: string], KaloSchema[]>("kalo.list.schemas", {
-    args: "serviceId",
-    kwargs: "moduleSessionId",
-    exempt: om,
-  }),
+  listSchemas: query<[serviceId?: string], KaloSchema[]>("kalo.list.schemas", { exempt: om }),
   getSchema: query<
     [
       schemaId?: string,
@@ -208,7 +156,6 @@ const kaloCommands = {
     ],
     KaloSchema
   >("kalo.get.schema", {
-    kwargs: "schemaId serviceId requestPath schemaName autoSelectSingle moduleSessionId",
     defaults: {
       schemaId: null,
       serviceId: null,
@@ -231,29 +178,17 @@ const kaloCommands = {
       metadata?: FreeRecord,
     ],
     string
-  >("kalo.add.schema", {
-    kwargs: `serviceId schemaName enabled requestPath requiresAuth options itemsPerPage
-      comments metadata moduleSessionId`,
-    exempt: om,
-  }),
+  >("kalo.add.schema", { exempt: om }),
   deleteSchema: action<[schemaId: string, serviceId: string]>("kalo.delete.schema", {
-    kwargs: "schemaId serviceId schemaName moduleSessionId",
     defaults: { schemaName: null },
   }),
 
   // Database objects.
-  listDbObjects: query<[schemaId: string], KaloDbObject[]>("kalo.list.db_objects", {
-    kwargs: "schemaId moduleSessionId",
-    exempt: oms,
-  }),
+  listDbObjects: query<[schemaId: string], KaloDbObject[]>("kalo.list.db_objects", { exempt: oms }),
   getDbObject: query<
     [dbObjectId?: string, schemaId?: string, schemaName?: string, absoluteRequestPath?: string],
     KaloDbObject
-  >("kalo.get.db_object", {
-    args: "",
-    kwargs: "dbObjectId schemaId schemaName absoluteRequestPath moduleSessionId",
-    exempt: oms,
-  }),
+  >("kalo.get.db_object", { exempt: oms }),
   addDbObject: query<
     [
       dbObjectName: string,
@@ -276,9 +211,6 @@ const kaloCommands = {
     ],
     string
   >("kalo.add.db_object", {
-    kwargs: `dbObjectName dbObjectType autoAddSchema requestPath enabled crudOperationFormat
-      requiresAuth autoDetectMediaType options metadata itemsPerPage schemaId
-      schemaName comments mediaType authStoredProcedure objects moduleSessionId`,
     defaults: { itemsPerPage: undefined },
     exempt: oms,
   }),
@@ -290,22 +222,12 @@ const kaloCommands = {
       schemaId: string,
       value: FreeRecord,
     ]
-  >("kalo.update.db_object", {
-    kwargs: "dbObjectId dbObjectName requestPath schemaId value moduleSessionId",
-    exempt: oms,
-  }),
-  deleteDbObject: action<[dbObjectId: string]>("kalo.delete.db_object", {
-    args: "",
-    kwargs: "dbObjectId moduleSessionId",
-  }),
-  getObjects: query<[dbObjectId: string], KaloObject[]>("kalo.get.objects", {
-    args: "dbObjectId",
-    kwargs: "moduleSessionId",
-    exempt: oms,
-  }),
+  >("kalo.update.db_object", { exempt: oms }),
+  deleteDbObject: action<[dbObjectId: string]>("kalo.delete.db_object"),
+  getObjects: query<[dbObjectId: string], KaloObject[]>("kalo.get.objects", { exempt: oms }),
   getObjectFieldsWithReferences: query<[objectId: string], KaloObjectField[]>(
     "kalo.get.object_fields_with_references",
-    { args: "objectId", kwargs: "moduleSessionId", exempt: osj },
+    { exempt: osj },
   ),
   getTableColumnsWithReferences: query<
     [
@@ -317,31 +239,20 @@ const kaloCommands = {
       dbObjectType?: string,
     ],
     KaloTableColumn[]
-  >("kalo.get.table_columns_with_references", {
-    args: "requestPath dbObjectName dbObjectId schemaId",
-    kwargs: "schemaName dbObjectType moduleSessionId",
-    exempt: j,
-  }),
+  >("kalo.get.table_columns_with_references", { exempt: j }),
   getDbObjectParameters: query<
     [dbObjectName?: string, dbSchemaName?: string, dbObjectId?: string, dbType?: string],
     KaloRoutineParameter[]
-  >("kalo.get.db_object_parameters", {
-    args: "",
-    kwargs: "dbObjectName dbSchemaName dbObjectId dbType moduleSessionId",
-  }),
+  >("kalo.get.db_object_parameters"),
   getDbFunctionReturnType: query<[dbObjectName: string, dbSchemaName: string], string>(
     "kalo.get.db_function_return_type",
-    { args: "dbObjectName dbSchemaName", kwargs: "moduleSessionId" },
   ),
 
   // Content sets, content files and scripts.
-  getContentSetCount: query<[serviceId?: string], number>("kalo.get.content_set_count", {
-    args: "serviceId",
-    kwargs: "moduleSessionId",
-  }),
+  getContentSetCount: query<[serviceId?: string], number>("kalo.get.content_set_count"),
   listContentSets: query<[serviceId: string, requestPath?: string], KaloContentSet[]>(
     "kalo.list.content_sets",
-    { args: "serviceId", kwargs: "requestPath moduleSessionId", exempt: o },
+    { exempt: o },
   ),
   addContentSet: query<
     [
@@ -358,123 +269,83 @@ const kaloCommands = {
     ],
     BackendRecord
   >("kalo.add.content_set", {
-    args: "contentDir serviceId",
-    kwargs: `requestPath requiresAuth options comments enabled replaceExisting ignoreList
-      moduleSessionId`,
     order: `contentDir requestPath requiresAuth options serviceId comments enabled
       replaceExisting ignoreList onData`,
     exempt: o,
   }),
-  deleteContentSet: action<[contentSetId: string]>("kalo.delete.content_set", {
-    kwargs: "contentSetId moduleSessionId",
-  }),
+  deleteContentSet: action<[contentSetId: string]>("kalo.delete.content_set"),
   listContentFiles: query<[contentSetId: string, includeEnableState?: boolean], KaloContentFile[]>(
     "kalo.list.content_files",
-    { args: "contentSetId", kwargs: "includeEnableState moduleSessionId", exempt: o },
+    { exempt: o },
   ),
   getFileKaloScriptDefinitions: query<[path: string, language: string], BackendRecord>(
     "kalo.get.file_kalo_script_definitions",
-    { args: "path", kwargs: "language" },
   ),
   getFolderKaloScriptLanguage: query<[path: string, ignoreList?: string], string | undefined>(
     "kalo.get.folder_kalo_script_language",
-    { args: "path", kwargs: "ignoreList" },
   ),
   getFolderKaloScriptDefinitions: query<
     [path: string, language: string, ignoreList?: string, onData?: DataCallback],
     BackendRecord
-  >("kalo.get.folder_kalo_script_definitions", {
-    args: "path",
-    kwargs: "language ignoreList",
-    order: "path language ignoreList onData",
-  }),
+  >("kalo.get.folder_kalo_script_definitions", { order: "path language ignoreList onData" }),
 
   // Routers.
-  listRouterIds: query<[seenWithin?: number], number[]>("kalo.list.router_ids", {
-    args: "seenWithin moduleSessionId",
-  }),
+  listRouterIds: query<[seenWithin?: number], number[]>("kalo.list.router_ids"),
   listRouters: query<[activeWhenSeenWithin?: number], KaloRouter[]>("kalo.list.routers", {
-    args: "activeWhenSeenWithin moduleSessionId",
     exempt: o,
   }),
-  deleteRouter: action<[routerId: number]>("kalo.delete.router", {
-    args: "routerId moduleSessionId",
-  }),
-  getRouterServices: query<[routerId: number], KaloRouterService[]>("kalo.get.router_services", {
-    args: "routerId moduleSessionId",
-  }),
+  deleteRouter: action<[routerId: number]>("kalo.delete.router"),
+  getRouterServices: query<[routerId: number], KaloRouterService[]>("kalo.get.router_services"),
 
   // SDK.
   getSdkBaseClasses: query<[sdkLanguage: string, prepareForRuntime?: boolean], string>(
     "kalo.get.sdk_base_classes",
-    { kwargs: "sdkLanguage prepareForRuntime moduleSessionId" },
   ),
   getSdkServiceClasses: query<
     [serviceId: string, sdkLanguage: string, prepareForRuntime?: boolean, serviceUrl?: string],
     string
-  >("kalo.get.sdk_service_classes", {
-    kwargs: "serviceId sdkLanguage prepareForRuntime serviceUrl moduleSessionId",
-  }),
-  getRuntimeManagementCode: query<[], string>("kalo.get.runtime_management_code", {
-    kwargs: "moduleSessionId",
-  }),
+  >("kalo.get.sdk_service_classes"),
+  getRuntimeManagementCode: query<[], string>("kalo.get.runtime_management_code"),
   dumpSdkServiceFiles: query<[directory: string, options: FreeRecord], KaloSdkExport>(
     "kalo.dump.sdk_service_files",
-    { kwargs: "directory options moduleSessionId" },
   ),
-  getSdkOptions: query<[directory: string], KaloSdkOptions | undefined>("kalo.get.sdk_options", {
-    args: "directory",
-  }),
+  getSdkOptions: query<[directory: string], KaloSdkOptions | undefined>("kalo.get.sdk_options"),
 
   // Create statements and their dumps.
   getServiceCreateStatement: query<[serviceId: string, includeDatabaseEndpoints?: boolean], string>(
     "kalo.get.service_create_statement",
-    { kwargs: "serviceId includeDatabaseEndpoints moduleSessionId" },
   ),
   getSchemaCreateStatement: query<[schemaId: string, includeDatabaseEndpoints?: boolean], string>(
     "kalo.get.schema_create_statement",
-    { kwargs: "schemaId includeDatabaseEndpoints moduleSessionId" },
   ),
   getAuthAppCreateStatement: query<
     [authAppId: string, serviceId?: string, includeAllObjects?: boolean],
     string
-  >("kalo.get.auth_app_create_statement", {
-    kwargs: "authAppId serviceId includeAllObjects moduleSessionId",
-  }),
+  >("kalo.get.auth_app_create_statement"),
   getUserCreateStatement: query<[userId: string, includeAllObjects?: boolean], string>(
     "kalo.get.user_create_statement",
-    { kwargs: "userId includeAllObjects moduleSessionId" },
   ),
   getDbObjectCreateStatement: query<[dbObjectId: string], string>(
     "kalo.get.db_object_create_statement",
-    { kwargs: "dbObjectId moduleSessionId" },
   ),
   getContentSetCreateStatement: query<[contentSetId: string], string>(
     "kalo.get.content_set_create_statement",
-    { kwargs: "contentSetId moduleSessionId" },
   ),
   getContentFileCreateStatement: query<[contentFileId: string], string>(
     "kalo.get.content_file_create_statement",
-    { kwargs: "contentFileId moduleSessionId" },
   ),
   dumpServiceSqlScript: query<
     [service: string, endpoints: string, filePath: string, overwrite?: boolean, zip?: boolean],
     string
-  >("kalo.dump.service_sql_script", {
-    kwargs: "service endpoints filePath overwrite zip moduleSessionId",
-  }),
+  >("kalo.dump.service_sql_script"),
   dumpSchemaCreateStatement: query<
     [schemaId: string, filePath: string, overwrite?: boolean, includeDatabaseEndpoints?: boolean],
     string
-  >("kalo.dump.schema_create_statement", {
-    kwargs: "schemaId filePath overwrite includeDatabaseEndpoints moduleSessionId",
-  }),
+  >("kalo.dump.schema_create_statement"),
   dumpDbObjectCreateStatement: query<
     [dbObjectId: string, filePath: string, overwrite?: boolean],
     string
-  >("kalo.dump.db_object_create_statement", {
-    kwargs: "dbObjectId filePath overwrite moduleSessionId",
-  }),
+  >("kalo.dump.db_object_create_statement"),
   dumpAuthAppCreateStatement: query<
     [
       authAppId: string,
@@ -484,77 +355,60 @@ const kaloCommands = {
       includeAllObjects?: boolean,
     ],
     string
-  >("kalo.dump.auth_app_create_statement", {
-    kwargs: "authAppId serviceId filePath overwrite includeAllObjects moduleSessionId",
-  }),
+  >("kalo.dump.auth_app_create_statement"),
   dumpUserCreateStatement: query<
     [userId: string, filePath: string, overwrite?: boolean, includeAllObjects?: boolean],
     string
-  >("kalo.dump.user_create_statement", {
-    kwargs: "userId filePath overwrite includeAllObjects moduleSessionId",
-  }),
+  >("kalo.dump.user_create_statement"),
   dumpContentSetCreateStatement: query<
     [contentSetId: string, filePath: string, overwrite?: boolean],
     string
-  >("kalo.dump.content_set_create_statement", {
-    kwargs: "contentSetId filePath overwrite moduleSessionId",
-  }),
+  >("kalo.dump.content_set_create_statement"),
   dumpContentFileCreateStatement: query<
     [contentFileId: string, filePath: string, overwrite?: boolean],
     string
-  >("kalo.dump.content_file_create_statement", {
-    kwargs: "contentFileId filePath overwrite moduleSessionId",
-  }),
+  >("kalo.dump.content_file_create_statement"),
 
   // Dumps and loads of schemas, objects and service projects.
-  dumpSchema: action<
-    [path: string, serviceId?: string, serviceName?: string, schemaId?: string, schemaName?: string]
-  >("kalo.dump.schema", {
-    args: "path",
-    kwargs: "serviceId serviceName schemaId schemaName moduleSessionId",
-  }),
-  dumpObject: action<
-    [
-      path: string,
-      serviceId?: string,
-      serviceName?: string,
-      schemaId?: string,
-      schemaName?: string,
-      objectId?: string,
-      objectName?: string,
-    ]
-  >("kalo.dump.object", {
-    args: "path",
-    kwargs: "serviceId serviceName schemaId schemaName objectId objectName moduleSessionId",
-  }),
-  loadSchema: action<[path: string, serviceId?: string, serviceName?: string]>("kalo.load.schema", {
-    args: "path",
-    kwargs: "serviceId serviceName moduleSessionId",
-  }),
-  loadObject: action<
-    [path: string, serviceId?: string, serviceName?: string, schemaId?: string, schemaName?: string]
-  >("kalo.load.object", {
-    args: "path",
-    kwargs: "serviceId serviceName schemaId schemaName moduleSessionId",
-  }),
-  loadProject: action<[source: string]>("kalo.load.service_project", {
-    kwargs: "source moduleSessionId",
-  }),
+  dumpSchema:
+    action<
+      [
+        path: string,
+        serviceId?: string,
+        serviceName?: string,
+        schemaId?: string,
+        schemaName?: string,
+      ]
+    >("kalo.dump.schema"),
+  dumpObject:
+    action<
+      [
+        path: string,
+        serviceId?: string,
+        serviceName?: string,
+        schemaId?: string,
+        schemaName?: string,
+        objectId?: string,
+        objectName?: string,
+      ]
+    >("kalo.dump.object"),
+  loadSchema: action<[path: string, serviceId?: string, serviceName?: string]>("kalo.load.schema"),
+  loadObject:
+    action<
+      [
+        path: string,
+        serviceId?: string,
+        serviceName?: string,
+        schemaId?: string,
+        schemaName?: string,
+      ]
+    >("kalo.load.object"),
+  loadProject: action<[source: string]>("kalo.load.service_project"),
 };
 
-const addApp = query<[], { authAppId: string }>("kalo.add.authentication_app", {
-  args: "serviceId appName",
-  kwargs: `authVendorId description url urlDirectAuth accessToken appId limitToRegisteredUsers
-    registeredUsers defaultRoleId options moduleSessionId`,
-  exempt: o,
-});
-const changeSchema = action<[]>("kalo.update.schema", {
-  kwargs: "moduleSessionId schemaId value",
-  exempt: om,
-});
-const dumpProject = action<[]>("kalo.dump.service_project", {
-  kwargs: "services settings destination zip overwrite moduleSessionId",
-});
+const addApp = query<[], { authAppId: string }>("kalo.add.authentication_app", { exempt: o });
+const changeSchema = action<[]>("kalo.update.schema", { exempt: om });
+const dumpProject = action<[]>("kalo.dump.service_project");
 
 /** The REST services of a server, in the session of the SQL editor that this belongs to. */
 export class ShellInterfaceKalo extends withCommands(SessionFamily, kaloCommands) {

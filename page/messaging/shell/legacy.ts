@@ -9,14 +9,11 @@ import { CommandFamily, query, withCommands } from "./command-family";
 export class ShellInterfaceLegacy extends withCommands(CommandFamily, {
   importMigrationAssistantProjects: query<[options: LegacyProjectOptions], LegacyImportReport[]>(
     "gui.legacy.import_migration_assistant_projects",
-    { args: "options", exempt: ["options"] },
+    { exempt: ["options"] },
   ),
-  importVsCode: query<[profileId: number], LegacyImportReport[]>("gui.legacy.import_vs_code", {
-    args: "profileId",
-  }),
+  importVsCode: query<[profileId: number], LegacyImportReport[]>("gui.legacy.import_vs_code"),
   importDiscoveredDavenloftConnections: query<[profileId: number], LegacyImportReport>(
     "gui.legacy.import_discovered_davenloft_connections",
-    { args: "profileId" },
   ),
   discover: query<[], LegacyDiscovery>("gui.legacy.discover"),
 }) {}

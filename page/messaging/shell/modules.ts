@@ -28,59 +28,42 @@ export class ShellInterfaceModule extends withCommands(CommandFamily, {
       profileId: number,
     ],
     number
-  >("gui.modules.add_data", {
-    args: "caption content dataCategoryId treeIdentifier folderPath profileId",
-  }),
+  >("gui.modules.add_data"),
   listData: query<[folderId: number, dataCategoryId?: number], BackendRecord[]>(
     "gui.modules.list_data",
-    { args: "folderId dataCategoryId" },
   ),
-  getDataContent: query<[id: number], string>("gui.modules.get_data_content", { args: "id" }),
+  getDataContent: query<[id: number], string>("gui.modules.get_data_content"),
   createProfileDataTree: action<[treeIdentifier: string, profileId: number]>(
     "gui.modules.create_profile_data_tree",
-    { args: "treeIdentifier profileId" },
   ),
   getProfileDataTree: query<[treeIdentifier: string, profileId: number], BackendRecord[]>(
     "gui.modules.get_profile_data_tree",
-    { args: "treeIdentifier profileId", returns: appended },
+    { returns: appended },
   ),
   createUserGroupDataTree: action<[treeIdentifier: string, userGroupId: number]>(
     "gui.modules.create_user_group_data_tree",
-    { args: "treeIdentifier userGroupId" },
   ),
   getUserGroupDataTree: action<[treeIdentifier: string, userGroupId: number]>(
     "gui.modules.get_user_group_data_tree",
-    { args: "treeIdentifier userGroupId" },
   ),
   getProfileDataTreeIdentifiers: action<[profileId: number]>(
     "gui.modules.get_profile_tree_identifiers",
-    { args: "profileId" },
   ),
   shareDataToUserGroup: action<
     [id: number, userGroupId: number, readOnly: boolean, treeIdentifier: string, folderPath: string]
-  >("gui.modules.share_data_to_user_group", {
-    args: "id userGroupId readOnly treeIdentifier folderPath",
-  }),
+  >("gui.modules.share_data_to_user_group"),
   addDataToProfile: action<
     [id: number, profileId: number, readOnly: boolean, treeIdentifier: string, folderPath: string]
-  >("gui.modules.add_data_to_profile", { args: "id profileId readOnly treeIdentifier folderPath" }),
-  updateData: action<[id: number, caption: string, content: string]>("gui.modules.update_data", {
-    args: "id caption content",
-  }),
-  deleteData: action<[id: number, folderId: number]>("gui.modules.delete_data", {
-    args: "id folderId",
-  }),
+  >("gui.modules.add_data_to_profile"),
+  updateData: action<[id: number, caption: string, content: string]>("gui.modules.update_data"),
+  deleteData: action<[id: number, folderId: number]>("gui.modules.delete_data"),
   listDataCategories: query<[categoryId?: number], BackendRecord[]>(
     "gui.modules.list_data_categories",
-    { args: "categoryId" },
   ),
   addDataCategory: action<[name: string, parentCategoryId?: number]>(
     "gui.modules.add_data_category",
-    { args: "name parentCategoryId" },
   ),
-  removeDataCategory: action<[categoryId: number]>("gui.modules.remove_data_category", {
-    args: "categoryId",
-  }),
+  removeDataCategory: action<[categoryId: number]>("gui.modules.remove_data_category"),
 }) {
   readonly scriptCategoryToLanguage = new Map(languageOfCategory);
   readonly languageToScriptCategory = new Map(

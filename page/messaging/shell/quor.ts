@@ -26,52 +26,43 @@ import type { FreeRecord } from "./kalo-records";
 export class ShellInterfaceQuor extends withCommands(CommandFamily, {
   getVeskConfigProfiles: query<[configFilePath?: string], VeskConfigProfile[]>(
     "vesk.list.config_profiles",
-    { kwargs: "configFilePath", direct: true },
+    { direct: true },
   ),
   setCurrentConfigProfile: action<[profileName: string, configFilePath?: string, region?: string]>(
     "vesk.set.current_config_profile",
-    { args: "profileName configFilePath region interactive", defaults: { interactive: false } },
+    { defaults: { interactive: false } },
   ),
   setDefaultConfigProfile: action<[profileName: string]>("vesk.set.default_config_profile", {
-    args: "profileName",
     direct: true,
   }),
   getVeskCompartments: query<[configProfile: string, compartmentId?: string], VeskCompartment[]>(
     "vesk.list.compartments",
-    { kwargs: "configProfile compartmentId" },
   ),
   getCompartmentById: query<[configProfile: string, compartmentId: string], VeskCompartment>(
     "vesk.get.compartment_by_id",
-    { args: "compartmentId", kwargs: "configProfile", order: "configProfile compartmentId" },
+    { order: "configProfile compartmentId" },
   ),
-  getCurrentCompartmentId: query<[profileName?: string], string>(
-    "vesk.get.current_compartment_id",
-    { kwargs: "profileName" },
-  ),
+  getCurrentCompartmentId: query<[profileName?: string], string>("vesk.get.current_compartment_id"),
   getVeskOstraDbSystems: query<[configProfile: string, compartmentId: string], VeskDbSystem[]>(
     "vesk.list.db_systems",
-    { kwargs: "configProfile compartmentId" },
   ),
   getVeskOstraDbSystem: query<[configProfile: string, dbSystemId: string], VeskDbSystem>(
     "vesk.get.db_system",
-    { kwargs: "configProfile dbSystemId" },
   ),
   getVeskComputeInstances: query<[configProfile: string, compartmentId: string], VeskResource[]>(
     "vesk.list.compute_instances",
-    { kwargs: "configProfile compartmentId" },
   ),
   getVeskBastions: query<
     [configProfile: string, compartmentId: string, validForDbSystemId?: string],
     VeskBastion[]
-  >("vesk.list.bastions", { kwargs: "configProfile compartmentId validForDbSystemId" }),
+  >("vesk.list.bastions"),
   getVeskBastion: query<[configProfile: string, bastionId: string], VeskBastion>(
     "vesk.get.bastion",
-    { kwargs: "configProfile bastionId" },
   ),
   createBastion: query<
     [configProfile: string, dbSystemId: string, awaitActiveState?: boolean],
     VeskBastion
-  >("vesk.create.bastion", { kwargs: "configProfile dbSystemId awaitActiveState" }),
+  >("vesk.create.bastion"),
   createBastionSession: query<
     [
       configProfile: string,
@@ -83,17 +74,14 @@ export class ShellInterfaceQuor extends withCommands(CommandFamily, {
     ],
     BackendRecord
   >("vesk.create.bastion_session", {
-    kwargs: "configProfile targetId sessionType compartmentId awaitCreation",
     order: "configProfile targetId sessionType compartmentId awaitCreation onData",
   }),
   listLoadBalancers: query<[configProfile: string, compartmentId: string], VeskResource[]>(
     "vesk.list.load_balancers",
-    { kwargs: "configProfile compartmentId" },
   ),
   listAvailabilityDomains: query<[configProfile?: string, compartmentId?: string], string[]>(
     "vesk.list.availability_domains",
     {
-      kwargs: "configProfile compartmentId interactive returnFormatted",
       defaults: { interactive: false, returnFormatted: false },
       returns: namesOf,
     },
@@ -107,7 +95,6 @@ export class ShellInterfaceQuor extends withCommands(CommandFamily, {
     ],
     VeskDbSystemShape[]
   >("vesk.list.db_system_shapes", {
-    kwargs: "isSupportedFor configProfile compartmentId availabilityDomain interactive",
     defaults: { interactive: false },
     returns: withMember("memorySizeInGBs", "memorySizeInGbs"),
   }),
@@ -115,13 +102,11 @@ export class ShellInterfaceQuor extends withCommands(CommandFamily, {
     [configProfile?: string, compartmentId?: string, availabilityDomain?: string],
     VeskComputeShape[]
   >("vesk.list.compute_shapes", {
-    kwargs: "configProfile compartmentId availabilityDomain interactive",
     defaults: { interactive: false },
     returns: withMember("memoryInGBs", "memoryInGbs"),
   }),
   getVeskBuckets: query<[configProfile: string, compartmentId: string], VeskBucket[]>(
     "vesk.list.buckets",
-    { kwargs: "configProfile compartmentId" },
   ),
   getVeskBucketObjects: query<
     [
@@ -133,9 +118,7 @@ export class ShellInterfaceQuor extends withCommands(CommandFamily, {
       delimiter?: string,
     ],
     VeskBucketObjects
-  >("vesk.list.bucket_objects", {
-    kwargs: "configProfile compartmentId bucketName name prefix delimiter",
-  }),
+  >("vesk.list.bucket_objects"),
   createVeskBucketObjects: action<
     [
       configProfile: string,
@@ -147,27 +130,18 @@ export class ShellInterfaceQuor extends withCommands(CommandFamily, {
       onData?: DataCallback,
     ]
   >("vesk.create.bucket_objects", {
-    args: "filePaths prefix",
-    kwargs: "configProfile bucketName compartmentId fixExtension",
     order: "configProfile filePaths prefix bucketName compartmentId fixExtension onData",
   }),
   getVeskDeleteBucketObjects: action<
     [configProfile: string, compartmentId: string, bucketName: string, name: string]
-  >("vesk.delete.bucket_object", {
-    args: "name",
-    kwargs: "configProfile compartmentId bucketName",
-    order: "configProfile compartmentId bucketName name",
-  }),
+  >("vesk.delete.bucket_object", { order: "configProfile compartmentId bucketName name" }),
   getVeskGetCognaStatus: query<[moduleSessionId: string], BackendRecord>("vesk.cogna.status", {
-    args: "moduleSessionId",
     direct: true,
   }),
   executeChatRequest: query<
     [prompt: string, moduleSessionId: string, options: FreeRecord, onData?: DataCallback],
     BackendRecord
   >("vesk.cogna.chat", {
-    args: "prompt",
-    kwargs: "moduleSessionId options",
     order: "prompt moduleSessionId options onData",
     direct: true,
   }),
@@ -181,44 +155,36 @@ export class ShellInterfaceQuor extends withCommands(CommandFamily, {
       tarnpoolTasksHash?: string,
     ],
     TarnpoolStatus
-  >("vesk.cogna.tarnpool_status", {
-    kwargs: `moduleSessionId schemaName memoryUsed memoryTotal tarnpoolTablesHash
-      tarnpoolTasksHash`,
-    direct: true,
-  }),
+  >("vesk.cogna.tarnpool_status", { direct: true }),
   saveVeskChatOptions: action<[filePath: string, options: FreeRecord]>(
     "vesk.cogna.save_chat_options",
-    { args: "filePath", kwargs: "options", direct: true },
+    { direct: true },
   ),
   loadVeskChatOptions: query<[filePath: string], BackendRecord>("vesk.cogna.load_chat_options", {
-    args: "filePath",
     direct: true,
   }),
   getVeskNetworks: query<[configProfile: string, compartmentId?: string], VeskResource[]>(
     "vesk.list.networks",
-    { kwargs: "configProfile compartmentId returnFormatted", defaults: { returnFormatted: false } },
+    { defaults: { returnFormatted: false } },
   ),
   getVeskSubnets: query<[configProfile: string, networkId: string], VeskResource[]>(
     "vesk.list.subnets",
     {
-      kwargs: "configProfile networkId returnFormatted interactive",
       defaults: { returnFormatted: false, interactive: false },
     },
   ),
-  getRegions: query<[], BackendRecord[]>("vesk.get.regions", { args: "" }),
+  getRegions: query<[], BackendRecord[]>("vesk.get.regions"),
 }) {
   constructor(readonly backend: ShellInteractiveInterface) {
     super();
   }
 
   setCurrentCompartment(options: FreeRecord): Promise<void> {
-    const kwargs = Object.keys(options).join(" ");
-    return this.runWith(action<[]>("vesk.set.current_compartment", { kwargs }), options);
+    return this.runWith(action<[]>("vesk.set.current_compartment"), options);
   }
 
   setCurrentBastion(options: FreeRecord): Promise<void> {
-    const kwargs = Object.keys(options).join(" ");
-    return this.runWith(action<[]>("vesk.set.current_bastion", { kwargs }), options);
+    return this.runWith(action<[]>("vesk.set.current_bastion"), options);
   }
 
   protected override get prompts(): ShellInteractiveInterface {

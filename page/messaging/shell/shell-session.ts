@@ -10,13 +10,8 @@ import {
 } from "./command-family";
 import { ShellInterfaceQuor } from "./quor";
 
-const startSession = query<[], { moduleSessionId?: string } | undefined>(
-  "gui.shell.start_session",
-  {
-    args: "dbConnectionId shellArgs",
-  },
-);
-const closeSession = action<[]>("gui.shell.close_session", { args: "moduleSessionId" });
+const startSession = query<[], { moduleSessionId?: string } | undefined>("gui.shell.start_session");
+const closeSession = action<[]>("gui.shell.close_session");
 
 /** A shell console. Without a session it still gives access to the cloud services. */
 export class ShellInterfaceShellSession extends withCommands(SessionFamily, {
@@ -25,18 +20,13 @@ export class ShellInterfaceShellSession extends withCommands(SessionFamily, {
     [command: string, requestId?: string, onData?: DataCallback],
     BackendRecord | undefined
   >("gui.shell.execute", {
-    args: "command moduleSessionId",
     order: "command requestId onData",
     exempt: ["rows"],
     withoutSession: () => undefined,
   }),
   /** Ends the command that runs. Its names stay as far as they can. */
-  killTask: action<[]>("gui.shell.kill_task", {
-    args: "moduleSessionId",
-    withoutSession: () => undefined,
-  }),
+  killTask: action<[]>("gui.shell.kill_task", { withoutSession: () => undefined }),
   getCompletionItems: query<[data: string, offset: number], BackendRecord[]>("gui.shell.complete", {
-    args: "data offset moduleSessionId",
     withoutSession: () => [],
     returns: (outcome) =>
       repliesOf(outcome)

@@ -30,17 +30,12 @@ export interface VisualExplanation {
 const closeTimeout = 5000;
 
 const nothing = () => undefined;
-const inSession = { args: "moduleSessionId", withoutSession: nothing };
+const inSession = { withoutSession: nothing };
 
-const startSession = query<[], { moduleSessionId?: string }>("gui.sqlEditor.start_session", {
-  args: "",
-});
-const startServiceSession = query<[], { moduleSessionId?: string }>("gui.db.start_session", {
-  args: "connection password",
-});
-const closeSession = action<[]>("gui.sqlEditor.close_session", { args: "moduleSessionId" });
+const startSession = query<[], { moduleSessionId?: string }>("gui.sqlEditor.start_session");
+const startServiceSession = query<[], { moduleSessionId?: string }>("gui.db.start_session");
+const closeSession = action<[]>("gui.sqlEditor.close_session");
 const openConnection = query<[], BackendRecord>("gui.sqlEditor.open_connection", {
-  args: "moduleSessionId dbConnectionId password connection former",
   exempt: ["tags", "extra-options"],
 });
 const execute = executeWith("gui.sqlEditor.execute");
@@ -64,12 +59,11 @@ const newSession: SessionState = {
 
 /** The session of an open connection: the user's statements, transactions and server accounts. */
 export class ShellInterfaceSqlEditor extends withCommands(ShellInterfaceDb, {
-  getGuiModuleDisplayInfo: action<[]>("gui.sqlEditor.get_gui_module_display_info", { args: "" }),
-  isGuiModuleBackend: query<[], boolean>("gui.sqlEditor.is_gui_module_backend", { args: "" }),
+  getGuiModuleDisplayInfo: action<[]>("gui.sqlEditor.get_gui_module_display_info"),
+  isGuiModuleBackend: query<[], boolean>("gui.sqlEditor.is_gui_module_backend"),
   visualExplain: query<[sql: string, options?: object], VisualExplanation | undefined>(
     "gui.sqlEditor.visual_explain",
     {
-      args: "sql options moduleSessionId",
       defaults: { options: defaultVisualExplainOptions },
       withoutSession: nothing,
       returns: (outcome) =>
@@ -82,10 +76,7 @@ export class ShellInterfaceSqlEditor extends withCommands(ShellInterfaceDb, {
   startTransaction: action<[]>("gui.sqlEditor.start_transaction", inSession),
   commitTransaction: action<[]>("gui.sqlEditor.commit_transaction", inSession),
   rollbackTransaction: action<[]>("gui.sqlEditor.rollback_transaction", inSession),
-  setAutoCommit: action<[state: boolean]>("gui.sqlEditor.set_auto_commit", {
-    args: "state moduleSessionId",
-    withoutSession: nothing,
-  }),
+  setAutoCommit: action<[state: boolean]>("gui.sqlEditor.set_auto_commit", inSession),
   getAutoCommit: query<[], boolean | undefined>("gui.sqlEditor.get_auto_commit", {
     ...inSession,
     returns: (outcome) => isServerFlagOn(resultOf(outcome)),
@@ -94,10 +85,7 @@ export class ShellInterfaceSqlEditor extends withCommands(ShellInterfaceDb, {
   killQuery: action<[]>("gui.sqlEditor.kill_query", inSession),
   killSession: action<[]>("gui.sqlEditor.kill_session", inSession),
   getCurrentSchema: query<[], string | undefined>("gui.sqlEditor.get_current_schema", inSession),
-  setCurrentSchema: action<[schemaName: string]>("gui.sqlEditor.set_current_schema", {
-    args: "schemaName moduleSessionId",
-    withoutSession: nothing,
-  }),
+  setCurrentSchema: action<[schemaName: string]>("gui.sqlEditor.set_current_schema", inSession),
 
   ...historyCommands,
   ...accountCommands,

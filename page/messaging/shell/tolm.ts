@@ -16,96 +16,77 @@ import { CommandFamily, query, withCommands } from "./command-family";
 
 /** The server's backup tool. Pages that need a database session for it pass that session's id. */
 export class ShellInterfaceTolm extends withCommands(CommandFamily, {
-  getStatus: query<[backupHomePath?: string], BackupStatus>("gui.tolm.get_status", {
-    args: "backupHomePath",
-  }),
+  getStatus: query<[backupHomePath?: string], BackupStatus>("gui.tolm.get_status"),
   getSetupState: query<[moduleSessionId: string, backupHomePath?: string], BackupSetupState>(
     "gui.tolm.get_setup_state",
-    { args: "moduleSessionId backupHomePath" },
   ),
   validateLocalBackupAccess: query<[moduleSessionId: string], LocalAccessResult>(
     "gui.tolm.validate_local_backup_access",
-    { args: "moduleSessionId" },
   ),
   validateBackupHome: query<
     [moduleSessionId: string, backupHomePath?: string],
     BackupHomeValidation
-  >("gui.tolm.validate_backup_home", { args: "moduleSessionId backupHomePath" }),
+  >("gui.tolm.validate_backup_home"),
   createBackupHome: query<[moduleSessionId: string, backupHomePath?: string], BackupHomeValidation>(
     "gui.tolm.create_backup_home",
-    { args: "moduleSessionId backupHomePath" },
   ),
   validateBackupOstraUser: query<
     [moduleSessionId: string, backupHomePath?: string, ostraUser?: string, password?: string],
     BackupAccountValidation
-  >("gui.tolm.validate_backup_ostra_user", {
-    args: "moduleSessionId backupHomePath ostraUser password",
-  }),
+  >("gui.tolm.validate_backup_ostra_user"),
   createBackupOstraUser: query<
     [moduleSessionId: string, backupHomePath?: string, ostraUser?: string],
     BackupAccountValidation
-  >("gui.tolm.create_backup_ostra_user", { args: "moduleSessionId backupHomePath ostraUser" }),
+  >("gui.tolm.create_backup_ostra_user"),
   fixBackupOstraUser: query<
     [moduleSessionId: string, backupHomePath?: string, ostraUser?: string],
     BackupAccountValidation
-  >("gui.tolm.fix_backup_ostra_user", { args: "moduleSessionId backupHomePath ostraUser" }),
+  >("gui.tolm.fix_backup_ostra_user"),
   resetBackupOstraUserPassword: query<
     [moduleSessionId: string, backupHomePath?: string, ostraUser?: string, password?: string],
     BackupAccountValidation
-  >("gui.tolm.reset_backup_ostra_user_password", {
-    args: "moduleSessionId backupHomePath ostraUser password",
-  }),
+  >("gui.tolm.reset_backup_ostra_user_password"),
   applySetup: query<
     [moduleSessionId: string, backupHomePath?: string, ostraUser?: string],
     AppliedBackupSetup
-  >("gui.tolm.apply_setup", { args: "moduleSessionId backupHomePath ostraUser" }),
+  >("gui.tolm.apply_setup"),
   saveProfile: query<
     [moduleSessionId: string, backupHomePath: string, profile: BackupProfile],
     BackupStatus
-  >("gui.tolm.save_profile", { args: "moduleSessionId backupHomePath profile" }),
+  >("gui.tolm.save_profile"),
   deleteProfile: query<
     [moduleSessionId: string, backupHomePath: string, profileUuid: string],
     BackupStatus
-  >("gui.tolm.delete_profile", { args: "moduleSessionId backupHomePath profileUuid" }),
+  >("gui.tolm.delete_profile"),
   startProfileExecution: query<
     [moduleSessionId: string, backupHomePath: string, profileUuid: string, backupMode: BackupMode],
     BackupStatus
-  >("gui.tolm.start_profile_execution", {
-    args: "moduleSessionId backupHomePath profileUuid backupMode",
-  }),
+  >("gui.tolm.start_profile_execution"),
   deleteBackup: query<[backupHomePath: string, activityId: string], BackupStatus>(
     "gui.tolm.delete_backup",
-    { args: "backupHomePath activityId" },
   ),
   verifyBackup: query<[backupHomePath: string, activityId: string], BackupLog>(
     "gui.tolm.verify_backup",
-    { args: "backupHomePath activityId" },
   ),
   applyBackupLogs: query<[backupHomePath: string, activityId: string], BackupStatus>(
     "gui.tolm.apply_backup_logs",
-    { args: "backupHomePath activityId" },
   ),
   restoreBackup: query<
     [backupHomePath: string, activityId: string, operationId: string, force?: boolean],
     RestoreResult
-  >("gui.tolm.restore_backup", { args: "backupHomePath activityId operationId force" }),
+  >("gui.tolm.restore_backup"),
   getRestoreProgress: query<[backupHomePath: string, operationId: string], RestoreProgress>(
     "gui.tolm.get_restore_progress",
-    { args: "backupHomePath operationId" },
   ),
   abortBackupRestore: query<
     [backupHomePath: string, operationId: string],
     Pick<RestoreProgress, "output">
-  >("gui.tolm.abort_backup_restore", { args: "backupHomePath operationId" }),
+  >("gui.tolm.abort_backup_restore"),
   readBackupContent: query<[backupHomePath: string, activityId: string], BackupContent>(
     "gui.tolm.read_backup_content",
-    { args: "backupHomePath activityId" },
   ),
   getBackupPath: query<[backupHomePath: string, activityId: string], string>(
     "gui.tolm.get_backup_path",
-    { args: "backupHomePath activityId" },
   ),
-  readLog: query<[backupHomePath: string, activityId: string], BackupLog>("gui.tolm.read_log", {
-    args: "backupHomePath activityId",
-  }),
+  readLog: query<[backupHomePath: string, activityId: string], BackupLog>("gui.tolm.read_log"),
 }) {}

@@ -10,56 +10,42 @@ import {
   withCommands,
 } from "./command-family";
 
-const addProfile = query<[], number>("gui.users.add_profile", { args: "userId profile" });
-const deleteProfile = action<[]>("gui.users.delete_profile", { args: "userId profileId" });
+const addProfile = query<[], number>("gui.users.add_profile");
+const deleteProfile = action<[]>("gui.users.delete_profile");
 
 /** Sign-in, users, roles and profiles, and the backend's store of passwords. */
 export class ShellInterfaceUser extends withCommands(CommandFamily, {
-  createUser: action<[username: string, password: string, role: string, allowedHosts?: string]>(
-    "gui.users.create_user",
-    { args: "username password role allowedHosts" },
-  ),
+  createUser:
+    action<[username: string, password: string, role: string, allowedHosts?: string]>(
+      "gui.users.create_user",
+    ),
   getDefaultProfile: query<[userId: number], ShellProfile | undefined>(
     "gui.users.get_default_profile",
-    { args: "userId", exempt: profileSections },
+    { exempt: profileSections },
   ),
-  setDefaultProfile: action<[userId: number, profileId: number]>("gui.users.set_default_profile", {
-    args: "userId profileId",
-  }),
+  setDefaultProfile: action<[userId: number, profileId: number]>("gui.users.set_default_profile"),
   getGuiModuleList: query<[userId: number], BackendRecord[]>("gui.users.get_gui_module_list", {
-    args: "userId",
     returns: (outcome) => resultOf(outcome) ?? [],
   }),
   getProfile: query<[profileId: number], ShellProfile | undefined>("gui.users.get_profile", {
-    args: "profileId",
     exempt: profileSections,
   }),
   updateProfile: query<[profile: ShellProfile], BackendRecord>("gui.users.update_profile", {
-    args: "profile",
     exempt: profileSections,
   }),
-  grantRole: action<[username: string, role: string]>("gui.users.grant_role", {
-    args: "username role",
-  }),
+  grantRole: action<[username: string, role: string]>("gui.users.grant_role"),
   listProfiles: query<[userId: number], Array<Pick<ShellProfile, "id" | "name">>>(
     "gui.users.list_profiles",
-    { args: "userId" },
   ),
-  listRolePrivileges: action<[role: string]>("gui.users.list_role_privileges", { args: "role" }),
+  listRolePrivileges: action<[role: string]>("gui.users.list_role_privileges"),
   listRoles: action<[]>("gui.users.list_roles"),
-  listUserPrivileges: action<[username: string]>("gui.users.list_user_privileges", {
-    args: "username",
-  }),
-  listUserRoles: action<[username: string]>("gui.users.list_user_roles", { args: "username" }),
+  listUserPrivileges: action<[username: string]>("gui.users.list_user_privileges"),
+  listUserRoles: action<[username: string]>("gui.users.list_user_roles"),
   listUsers: action<[]>("gui.users.list_users"),
-  setCurrentProfile: action<[profileId: number]>("gui.users.set_current_profile", {
-    args: "profileId",
-  }),
+  setCurrentProfile: action<[profileId: number]>("gui.users.set_current_profile"),
   /** The address names the account: "user@host:port". */
-  storePassword: action<[url: string, password: string]>("gui.dbConnections.set_credential", {
-    args: "url password",
-  }),
-  clearPassword: action<[url: string]>("gui.dbConnections.delete_credential", { args: "url" }),
+  storePassword: action<[url: string, password: string]>("gui.dbConnections.set_credential"),
+  clearPassword: action<[url: string]>("gui.dbConnections.delete_credential"),
   listCredentials: action<[]>("gui.dbConnections.list_credentials"),
 }) {
   /** Signs a user in and makes the profile that the backend answers the active one. */

@@ -17,52 +17,43 @@ import { MigrationSubAppLogger } from "./masked-log";
 const exempt = ["values"];
 
 const Commands = withCommands(CommandFamily, {
-  info: query<[], unknown>(MigrationCommand.MigrationInfo, { args: "" }),
-  version: query<[], unknown>(MigrationCommand.MigrationVersion, { args: "" }),
-  getSteps: query<[], MigrationStep[]>(MigrationCommand.MigrationGetSteps, { args: "" }),
+  info: query<[], unknown>(MigrationCommand.MigrationInfo),
+  version: query<[], unknown>(MigrationCommand.MigrationVersion),
+  getSteps: query<[], MigrationStep[]>(MigrationCommand.MigrationGetSteps),
   newProject: query<[name: string, sourceUrl: string], MigrationProject>(
     MigrationCommand.MigrationNewProject,
-    { args: "name sourceUrl" },
   ),
-  listProjects: query<[], MigrationProject[]>(MigrationCommand.MigrationListProjects, {
-    args: "",
-  }),
+  listProjects: query<[], MigrationProject[]>(MigrationCommand.MigrationListProjects),
   /** With an empty id, the project opened last; its id is empty when there is none. */
-  openProject: query<[id: string], MigrationProject>(MigrationCommand.MigrationOpenProject, {
-    args: "id",
-  }),
-  closeProject: action<[id: string]>(MigrationCommand.MigrationCloseProject, { args: "id" }),
+  openProject: query<[id: string], MigrationProject>(MigrationCommand.MigrationOpenProject),
+  closeProject: action<[id: string]>(MigrationCommand.MigrationCloseProject),
   signIn: action<[signUp: boolean, onData?: DataCallback]>(MigrationCommand.MigrationNimbraSignIn, {
-    args: "signUp",
     order: "signUp onData",
   }),
   /** Without configurations, the whole plan as the backend holds it. */
   planUpdate: query<[configs: MigrationSubStepConfig[]], MigrationSubStepState[]>(
     MigrationCommand.MigrationPlanUpdate,
-    { args: "configs", exempt },
+    { exempt },
   ),
   planUpdateSubStep: query<
     [subStepId: MigrationSubStepId, configs: { values?: MigrationValues }],
     MigrationSubStepState
-  >(MigrationCommand.MigrationPlanUpdateSubStep, { args: "subStepId configs", exempt }),
+  >(MigrationCommand.MigrationPlanUpdateSubStep, { exempt }),
   planCommit: query<[subStepId: MigrationSubStepId], MigrationSubStepState>(
     MigrationCommand.MigrationPlanCommit,
-    { args: "subStepId", exempt },
+    { exempt },
   ),
   planGetDataItem: query<[what: string, detail: string], Record<string, unknown>>(
     MigrationCommand.MigrationPlanGetDataItem,
-    { args: "what detail" },
   ),
-  workStart: query<[], MigrationWorkState>(MigrationCommand.MigrationWorkStart, { args: "" }),
-  workAbort: action<[]>(MigrationCommand.MigrationWorkAbort, { args: "" }),
-  workStatus: query<[], MigrationWorkState>(MigrationCommand.MigrationWorkStatus, { args: "" }),
+  workStart: query<[], MigrationWorkState>(MigrationCommand.MigrationWorkStart),
+  workAbort: action<[]>(MigrationCommand.MigrationWorkAbort),
+  workStatus: query<[], MigrationWorkState>(MigrationCommand.MigrationWorkStatus),
   workClean: action<[options: { deleteBucket: boolean; deleteJumpHost: boolean }]>(
     MigrationCommand.MigrationWorkClean,
-    { args: "options" },
   ),
   fetchLogs: query<[subStepId: MigrationSubStepId, offset?: number], MigrationLogSlice>(
     MigrationCommand.MigrationFetchLogs,
-    { args: "subStepId offset" },
   ),
 });
 

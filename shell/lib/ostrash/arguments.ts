@@ -1,48 +1,51 @@
-/** The named arguments of a command, read with a clear error for each that is missing or wrong. */
-export class CommandArguments {
+/**
+ * The named arguments of a command, read with a clear error for each that is missing or wrong. The compiler allows
+ * no names but those of the command.
+ */
+export class CommandArguments<in Name extends string = string> {
   constructor(private readonly values: Record<string, unknown>) {}
 
-  has(name: string): boolean {
+  has(name: Name): boolean {
     return this.values[name] !== undefined && this.values[name] !== null;
   }
 
-  any(name: string): unknown {
+  any(name: Name): unknown {
     return this.values[name];
   }
 
-  text(name: string): string {
+  text(name: Name): string {
     return this.read(name, "a text", (value) => typeof value === "string");
   }
 
-  number(name: string): number {
+  number(name: Name): number {
     return this.read(name, "a whole number", Number.isSafeInteger);
   }
 
-  flag(name: string): boolean {
+  flag(name: Name): boolean {
     return this.read(name, "true or false", (value) => typeof value === "boolean");
   }
 
-  record(name: string): Record<string, unknown> {
+  record(name: Name): Record<string, unknown> {
     return this.read(name, "a record", isRecord);
   }
 
-  list(name: string): unknown[] {
+  list(name: Name): unknown[] {
     return this.read(name, "a list", Array.isArray);
   }
 
-  optionalText(name: string): string | undefined {
+  optionalText(name: Name): string | undefined {
     return this.has(name) ? this.text(name) : undefined;
   }
 
-  optionalNumber(name: string): number | undefined {
+  optionalNumber(name: Name): number | undefined {
     return this.has(name) ? this.number(name) : undefined;
   }
 
-  optionalRecord(name: string): Record<string, unknown> | undefined {
+  optionalRecord(name: Name): Record<string, unknown> | undefined {
     return this.has(name) ? this.record(name) : undefined;
   }
 
-  private read<Value>(name: string, kind: string, fits: (value: unknown) => boolean): Value {
+  private read<Value>(name: Name, kind: string, fits: (value: unknown) => boolean): Value {
     const value = this.values[name];
     if (value === undefined || value === null)
       throw new Error(`The argument "${name}" is missing.`);

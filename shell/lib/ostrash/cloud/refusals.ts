@@ -1,4 +1,4 @@
-import type { CommandFamily } from "../commands/command";
+import type { CommandFunction } from "../commands/command";
 
 /** What a test wants the cloud to be like, in the environment of the backend. */
 export interface CloudTrial {
@@ -35,12 +35,12 @@ export const notFound = () =>
   );
 
 /** The same commands, which a test can make slow or fail: at every call, or at a certain one. */
-export function refusable(family: CommandFamily): CommandFamily {
+export function refusable<Family extends Record<string, CommandFunction>>(family: Family): Family {
   const calls = new Map<string, number>();
   return Object.fromEntries(
     Object.entries(family).map(([name, run]) => [
       name,
-      async (...values: Parameters<typeof run>) => {
+      async (...values: Parameters<CommandFunction>) => {
         const count = (calls.get(name) ?? 0) + 1;
         calls.set(name, count);
         for (const { command, call = count, error, seconds = 0 } of cloudTrial().refusals ?? []) {
@@ -51,5 +51,5 @@ export function refusable(family: CommandFamily): CommandFamily {
         return run(...values);
       },
     ]),
-  );
+  ) as Family;
 }

@@ -4,7 +4,7 @@ import type { CommandFamily, CommandFunction } from "./command";
 import { sessionArgument } from "./connection-argument";
 
 /** The accounts of a server. They are changed with the rights of whoever is connected. */
-export const accounts: CommandFamily = {
+export const accounts: CommandFamily<"gui.ostra"> = {
   list_users: account("users"),
   get_user: account("user", "user", "host"),
   create_user: account("create", "options"),
@@ -14,7 +14,7 @@ export const accounts: CommandFamily = {
   set_user_global_privileges: account("setGlobalPrivileges", "user", "host", "privileges"),
   set_user_object_privileges: account(
     "setObjectPrivileges",
-    ...["user", "host", "target", "privileges"],
+    ...(["user", "host", "target", "privileges"] as const),
   ),
   list_global_privilege_catalog: account("globalCatalog"),
   list_schema_privilege_catalog: account("objectCatalog"),
@@ -23,7 +23,9 @@ export const accounts: CommandFamily = {
   get_create_user_defaults: account("defaults"),
 };
 
-const readers: Record<string, (args: CommandArguments, name: string) => unknown> = {
+type Reader = <Name extends string>(args: CommandArguments<Name>, name: Name) => unknown;
+
+const readers: Record<string, Reader> = {
   options: (args, name) => args.record(name),
   target: (args, name) => args.record(name),
   roles: textList,
@@ -31,7 +33,7 @@ const readers: Record<string, (args: CommandArguments, name: string) => unknown>
   privileges: textList,
 };
 
-function textList(args: CommandArguments, name: string): string[] {
+function textList<Name extends string>(args: CommandArguments<Name>, name: Name): string[] {
   const list = args.list(name);
   if (!list.every((one) => typeof one === "string")) {
     throw new Error(`The argument "${name}" must be a list of texts.`);
@@ -40,11 +42,14 @@ function textList(args: CommandArguments, name: string): string[] {
 }
 
 /** Runs in the session that the page has for itself, beside the user's own statements. */
-function account(name: keyof EngineAccounts, ...names: string[]): CommandFunction {
+function account<Name extends string>(
+  name: keyof EngineAccounts,
+  ...names: Name[]
+): CommandFunction<Name | "module_session_id"> {
   return (args, context) => {
     const values = names.map((one) => (readers[one] ?? textOf)(args, one));
     return sessionArgument(args, context).serviceSession.accounts(name, ...(values as never));
   };
 }
 
-const textOf = (args: CommandArguments, name: string) => args.text(name);
+const textOf: Reader = (args, name) => args.text(name);

@@ -6,19 +6,19 @@ import {
   networksOf,
   subnetsOf,
 } from "../cloud/provisioning";
-import { type CloudCall, inCloud } from "./cloud";
+import { accountsOf, type CloudCall, inCloud } from "./cloud";
 import type { CommandFamily } from "./command";
 
 /** What the cloud offers to those who make something new there. */
-export const cloudProvisioning: CommandFamily = {
+export const cloudProvisioning = {
   /** Every lookup names its profile, so there is nothing to remember. */
-  "set.current_config_profile": inCloud(({ cloud, args }) => {
-    cloud.profile(args.text("profile_name"));
+  "set.current_config_profile": (args, context) => {
+    accountsOf(context).profile(args.text("profile_name"));
     const region = args.optionalText("region");
     if (region && !availableRegions.includes(region)) {
       throw new Error(`There is no region "${region}".`);
     }
-  }),
+  },
   "get.regions": () => availableRegions.map((name) => ({ name })),
   "list.availability_domains": inCloud((call) => {
     requireAccess(call);
@@ -39,10 +39,10 @@ export const cloudProvisioning: CommandFamily = {
   "list.subnets": inCloud(({ cloud, profile, args }) =>
     subnetsOf(cloud, profile, args.text("network_id")),
   ),
-};
+} satisfies Partial<CommandFamily<"vesk">>;
 
 /** Whoever may not see the DB Systems of a compartment cannot make one there. */
-function requireAccess({ cloud, profile, args }: CloudCall): void {
+function requireAccess({ cloud, profile, args }: CloudCall<"compartment_id">): void {
   const compartmentId = args.optionalText("compartment_id");
   if (compartmentId) cloud.list(profile, compartmentId, "dbSystems");
 }

@@ -8,29 +8,33 @@ import type { Request } from "../request";
 import type { CommandContext, CommandFamily, CommandFunction } from "./command";
 
 /** A command that works with one profile of the user's cloud. */
-export interface CloudCall {
+export interface CloudCall<Name extends string = never> {
   cloud: CloudAccounts;
   profile: CloudProfile;
-  args: CommandArguments;
+  args: CommandArguments<Name>;
   context: CommandContext;
   request: Request;
 }
 
 export const inCloud =
-  (run: (call: CloudCall) => unknown): CommandFunction =>
+  <Name extends string>(
+    run: (call: CloudCall<Name>) => unknown,
+  ): CommandFunction<Name | "config_profile"> =>
   (args, context, request) => {
     const cloud = accountsOf(context);
     const profile = cloud.profile(args.optionalText("config_profile"));
     return run({ cloud, profile, args, context, request });
   };
 
-const accountsOf = ({ store, userId }: CommandContext) => new CloudAccounts(store, userId);
+export const accountsOf = ({ store, userId }: CommandContext) => new CloudAccounts(store, userId);
 
-const listing = (kind: ResourceKind): CommandFunction =>
-  inCloud(({ cloud, profile, args }) => cloud.list(profile, args.text("compartment_id"), kind));
+const listing = (kind: ResourceKind) =>
+  inCloud<"compartment_id">(({ cloud, profile, args }) =>
+    cloud.list(profile, args.text("compartment_id"), kind),
+  );
 
 /** The user's cloud accounts and what is in their compartments. */
-export const cloud: CommandFamily = {
+export const cloud = {
   "list.config_profiles": (_, context) => accountsOf(context).profiles(),
   "set.default_config_profile": (args, context) =>
     accountsOf(context).setCurrentProfile(args.text("profile_name")),
@@ -74,10 +78,14 @@ export const cloud: CommandFamily = {
     cloud.setCurrentBastion(profile, args.text("bastion_id")),
   ),
   "create.bastion": inCloud(createBastion),
-};
+} satisfies Partial<CommandFamily<"vesk">>;
 
 /** Makes a bastion beside the database system that is to be reached through it. */
-async function createBastion({ cloud, profile, args }: CloudCall) {
+async function createBastion({
+  cloud,
+  profile,
+  args,
+}: CloudCall<"db_system_id" | "await_active_state">) {
   const dbSystem = cloud.find(profile, args.text("db_system_id"), "dbSystems");
   const { compartment_id } = dbSystem;
   const taken = new Set(cloud.list(profile, compartment_id, "bastions").map(({ name }) => name));

@@ -8,7 +8,7 @@ import type { CommandFamily } from "./command";
 import { sessionArgument } from "./connection-argument";
 
 /** Documents in the analytics engine, and the chat about them. */
-export const cogna: CommandFamily = {
+export const cogna = {
   "cogna.status": (args, context) => {
     sessionArgument(args, context);
     return { language_support: true };
@@ -43,4 +43,4 @@ export const cogna: CommandFamily = {
     }
     throw new Error(`"${path}" holds no chat options.`);
   },
-};
+} satisfies Partial<CommandFamily<"vesk">>;

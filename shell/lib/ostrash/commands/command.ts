@@ -1,3 +1,4 @@
+import type { ArgumentName, CommandName } from "../../../../protocol/commands";
 import type { CommandArguments } from "../arguments";
 import type { Backups } from "../backups";
 import type { Migrations } from "../migration";
@@ -44,11 +45,24 @@ export interface CommandContext {
  * Answers one command. The value it returns is the result; a command whose replies the page
  * collects into a list sends them through the request and returns nothing.
  */
-export type CommandFunction = (
-  args: CommandArguments,
+export type CommandFunction<Argument extends string = string> = (
+  args: CommandArguments<Argument>,
   context: CommandContext,
   request: Request,
 ) => unknown;
 
+/** Every command, by family. */
+export type Families = { [Family in FamilyOf<CommandName>]: CommandFamily<Family> };
+
+type FamilyOf<Name extends string> = Name extends `gui.${infer Module}.${string}`
+  ? `gui.${Module}`
+  : Name extends `${infer Plugin}.${string}`
+    ? Plugin
+    : never;
+
 /** The commands of one family, by the last part of their names. */
-export type CommandFamily = Record<string, CommandFunction>;
+export type CommandFamily<Family extends string> = {
+  [Name in CommandName as Name extends `${Family}.${infer Last}` ? Last : never]: CommandFunction<
+    ArgumentName<Name>
+  >;
+};

@@ -6,7 +6,7 @@ import type { CommandContext } from "./command";
 
 /** The page's session that a command works in. */
 export function sessionArgument(
-  args: CommandArguments,
+  args: CommandArguments<"module_session_id">,
   { moduleSessions }: CommandContext,
 ): ModuleSession {
   return moduleSessions.get(args.text("module_session_id"));
@@ -14,7 +14,7 @@ export function sessionArgument(
 
 /** The connection that a command is to open: the id of a stored one, or a record. */
 export function connectionArgument(
-  args: CommandArguments,
+  args: CommandArguments<"connection">,
   { connections }: CommandContext,
 ): ConnectionFields {
   return typeof args.any("connection") === "number"
@@ -23,7 +23,7 @@ export function connectionArgument(
 }
 
 /** The connection record among the arguments, with what the page may leave out. */
-export function connectionRecord(args: CommandArguments): ConnectionFields {
+export function connectionRecord(args: CommandArguments<"connection">): ConnectionFields {
   const fields = new CommandArguments(args.record("connection"));
   const dbType = fields.text("db_type");
   if (!Object.hasOwn(engines, dbType)) {

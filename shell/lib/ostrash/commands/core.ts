@@ -1,11 +1,11 @@
 import { accessSync, closeSync, constants, openSync, statSync } from "node:fs";
 import { connect } from "node:net";
 import type { CommandArguments } from "../arguments";
-import { userPath } from "../user-path";
+import { sharedPath, userPath } from "../user-path";
 import type { CommandFamily } from "./command";
 
 /** What the backend says about itself, files for databases, and whether a server answers. */
-export const core: CommandFamily = {
+export const core: CommandFamily<"gui.core"> = {
   get_backend_information: () => ({
     major: 9,
     minor: 1,
@@ -26,7 +26,7 @@ export const core: CommandFamily = {
   },
 
   /** An empty file is a valid, empty SQLite database. An existing one is never overwritten. */
-  create_file: (args) => closeSync(openSync(pathOf(args), "wx")),
+  create_file: (args) => closeSync(openSync(sharedPath(pathOf(args)), "wx")),
 
   probe_local_connection_endpoint: async (args) => {
     const kind = args.text("kind");
@@ -40,7 +40,7 @@ export const core: CommandFamily = {
   },
 };
 
-function pathOf(args: CommandArguments): string {
+function pathOf(args: CommandArguments<"path">): string {
   const path = args.text("path");
   if (!path) throw new Error("The path is empty.");
   return userPath(path);

@@ -7,7 +7,7 @@ import type { CommandFamily } from "./command";
 import { connectionArgument, connectionRecord } from "./connection-argument";
 
 /** The catalogue of stored connections with its folders, tags and passwords. */
-export const dbConnections: CommandFamily = {
+export const dbConnections: CommandFamily<"gui.dbConnections"> = {
   get_db_types: () => Object.keys(engines),
 
   list_all: (args, { folders, connections }) => {

@@ -8,7 +8,7 @@ import { executeStatement } from "./execute-statement";
 const changesObjects = /^\s*(alter|create|drop|rename|truncate)\s/i;
 
 /** What the page itself needs of a connection: the names in it, and statements of its own. */
-export const db: CommandFamily = {
+export const db = {
   start_session: async (args, context, request) => {
     const service = await openConnection(
       {
@@ -68,13 +68,16 @@ export const db: CommandFamily = {
     const { catalogSession } = sessionArgument(args, context);
     request.send(await catalogSession.catalog("libraries", args.text("schema_name")));
   },
-};
+} satisfies Partial<CommandFamily<"gui.db">>;
 
 /** Answers a list of the catalogue, as far as its names pass the filter. */
-function names<List extends "catalogObjects" | "schemaObjects" | "tableObjects">(
+function names<
+  List extends "catalogObjects" | "schemaObjects" | "tableObjects",
+  Name extends string,
+>(
   list: List,
-  read: (args: CommandArguments) => Parameters<EngineCatalog[List]>,
-): CommandFunction {
+  read: (args: CommandArguments<Name>) => Parameters<EngineCatalog[List]>,
+): CommandFunction<Name | "filter" | "module_session_id"> {
   return async (args, context, request) => {
     const { catalogSession } = sessionArgument(args, context);
     const all = await catalogSession.catalog(list, ...read(args));
@@ -88,7 +91,7 @@ function columnName(value: unknown): ColumnName {
 }
 
 /** A single name, or a pattern with the wildcards of LIKE. */
-function filterOf(args: CommandArguments): (name: string) => boolean {
+function filterOf(args: CommandArguments<"filter">): (name: string) => boolean {
   const filter = args.optionalText("filter");
   if (!filter || filter === "%") return () => true;
   const source = filter

@@ -14,7 +14,7 @@ function scripts(): string[] {
 }
 
 /** Samples for the page's communication debugger. */
-export const debuggerCommands: CommandFamily = {
+export const debuggerCommands: CommandFamily<"gui.debugger"> = {
   get_scripts: scripts,
 
   get_script_content: (args) => {

@@ -2,7 +2,7 @@ import type { CommandFamily } from "./command";
 import { sessionArgument } from "./connection-argument";
 
 /** JSON duality views: the tables that one can be made of, and the stored ones. */
-export const duality: CommandFamily = {
+export const duality = {
   get_jdv_table_columns_with_references: (args, context) =>
     sessionArgument(args, context).catalogSession.catalog(
       "dualityColumns",
@@ -23,4 +23,4 @@ export const duality: CommandFamily = {
     );
     return objects.find(({ id }) => id === args.text("jdv_object_id"))?.stored_fields ?? [];
   },
-};
+} satisfies Partial<CommandFamily<"gui.db">>;

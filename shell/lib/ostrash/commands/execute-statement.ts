@@ -7,7 +7,7 @@ const usualPacketSize = 1000;
 /** Runs one statement and passes its result packets to the page as they come. */
 export async function executeStatement(
   session: DatabaseSession,
-  args: CommandArguments,
+  args: CommandArguments<"sql" | "params" | "options">,
   request: Request,
   forPage = false,
 ): Promise<void> {

@@ -2,7 +2,7 @@ import type { CommandArguments } from "../arguments";
 import type { CommandContext, CommandFamily } from "./command";
 
 /** The code that was run in a connection's notebooks, the newest first. */
-export const executionHistory: CommandFamily = {
+export const executionHistory = {
   add_execution_history_entry: (args, context) =>
     context.history.add(
       profileOf(args, context),
@@ -29,8 +29,8 @@ export const executionHistory: CommandFamily = {
       args.number("connection_id"),
       args.number("index"),
     ),
-};
+} satisfies Partial<CommandFamily<"gui.sqlEditor">>;
 
-function profileOf(args: CommandArguments, context: CommandContext): number {
+function profileOf(args: CommandArguments<"profile_id">, context: CommandContext): number {
   return args.optionalNumber("profile_id") ?? context.profileId;
 }

@@ -6,7 +6,7 @@ import type { CommandFamily } from "./command";
 /** In characters: to format more would be felt by who waits for something else. */
 const longText = 50_000;
 
-export const format: CommandFamily = {
+export const format = {
   /** The names of the options arrive as the page writes them, in camel case. */
   reformat: (args) => {
     const given = args.optionalRecord("options") ?? {};
@@ -14,7 +14,7 @@ export const format: CommandFamily = {
     const sql = args.text("sql");
     return (sql.length > longText ? formatAside : formatSql)(sql, { ...usualFormat, ...given });
   },
-};
+} satisfies Partial<CommandFamily<"gui.sqlEditor">>;
 
 function isFormat(options: unknown): options is Partial<FormatOptions> {
   if (!isRecord(options)) return false;

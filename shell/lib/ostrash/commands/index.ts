@@ -3,7 +3,7 @@ import { accounts } from "./accounts";
 import { cloud } from "./cloud";
 import { cloudProvisioning } from "./cloud-provisioning";
 import { cogna } from "./cogna";
-import type { CommandFamily, CommandFunction } from "./command";
+import type { CommandFunction, Families } from "./command";
 import { core } from "./core";
 import { db } from "./db";
 import { dbConnections } from "./db-connections";
@@ -23,7 +23,7 @@ import { users } from "./users";
 import { visualExplain } from "./visual-explain";
 
 /** Every command by family. A new family is a module of its own and a line here. */
-const families: Record<string, CommandFamily> = {
+const families: Families = {
   drav,
   "gui.core": core,
   "gui.db": { ...db, ...duality },

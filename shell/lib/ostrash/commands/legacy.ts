@@ -8,7 +8,7 @@ import { localUserName } from "../store/users";
 import type { CommandContext, CommandFamily } from "./command";
 
 /** The configuration of older tools: what there is, and taking it over. */
-export const legacy: CommandFamily = {
+export const legacy: CommandFamily<"gui.legacy"> = {
   discover: (_, context) => toWire(isAtHome(context) ? discover(context) : {}),
 
   import_discovered_davenloft_connections: (args, context) => {

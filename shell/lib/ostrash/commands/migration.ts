@@ -17,7 +17,7 @@ import type { Request } from "../request";
 import type { CommandContext, CommandFamily, CommandFunction } from "./command";
 
 const command =
-  (run: CommandFunction): CommandFunction =>
+  <Name extends string>(run: CommandFunction<Name>): CommandFunction<Name> =>
   async (args, context, request) => {
     try {
       return toWire(await run(args, context, request));
@@ -27,11 +27,12 @@ const command =
   };
 
 /** A command that works with the open project. */
-const onProject = (run: (project: OpenProject, args: CommandArguments) => unknown) =>
-  command((args, { migrations, userId }) => run(migrations.opened(userId), args));
+const onProject = <Name extends string>(
+  run: (project: OpenProject, args: CommandArguments<Name>) => unknown,
+) => command<Name>((args, { migrations, userId }) => run(migrations.opened(userId), args));
 
 /** The migration assistant: its projects, the plan of the open one, and the work that follows it. */
-export const migration: CommandFamily = {
+export const migration: CommandFamily<"gui.migration"> = {
   info: command(() => ({ name: "Ostra Migration", steps: migrationSteps.length })),
   version: () => "1.0",
   get_steps: command(() => migrationSteps),
@@ -150,7 +151,7 @@ const signInPage = "https://cloud.halvex.example/sign-in";
 
 /** Nobody can sign in at a cloud from here, so the user gets the sample accounts after a while. */
 async function signIn(
-  args: CommandArguments,
+  args: CommandArguments<"sign_up">,
   { store, userId }: CommandContext,
   request: Request,
 ): Promise<void> {

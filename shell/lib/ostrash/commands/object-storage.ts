@@ -13,7 +13,7 @@ const reportsPerFile = 50;
 const underWay = new Set<string>();
 
 /** Buckets with files, in the compartments of the cloud. */
-export const objectStorage: CommandFamily = {
+export const objectStorage = {
   "list.buckets": inCloud(({ cloud, profile, args }) =>
     cloud.list(profile, args.text("compartment_id"), "buckets"),
   ),
@@ -56,9 +56,14 @@ export const objectStorage: CommandFamily = {
     if (name.endsWith("*")) bucket.removeAll(name.slice(0, -1));
     else bucket.remove(name);
   }),
-};
+} satisfies Partial<CommandFamily<"vesk">>;
 
-function bucketOf({ cloud, profile, args, context }: CloudCall): Bucket {
+function bucketOf({
+  cloud,
+  profile,
+  args,
+  context,
+}: CloudCall<"bucket_name" | "compartment_id">): Bucket {
   const name = args.text("bucket_name");
   const compartmentId =
     args.optionalText("compartment_id") || cloud.currentCompartmentId(profile) || profile.tenancy;

@@ -6,7 +6,7 @@ import type { CommandFamily } from "./command";
 const consoles = new Map<string, Console>();
 
 /** The consoles of the user, which run JavaScript, Python and SQL. */
-export const shell: CommandFamily = {
+export const shell: CommandFamily<"gui.shell"> = {
   start_session: async (args, context, request) => {
     const console = new Console(context);
     if (args.has("db_connection_id")) {
@@ -26,7 +26,7 @@ export const shell: CommandFamily = {
   },
 };
 
-function consoleOf(args: CommandArguments): Console {
+function consoleOf(args: CommandArguments<"module_session_id">): Console {
   const found = consoles.get(args.text("module_session_id"));
   if (!found) throw new Error("This console is closed.");
   return found;

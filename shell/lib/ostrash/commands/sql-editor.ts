@@ -10,7 +10,7 @@ import { isRestStatement, runRestStatement } from "./rest-sql";
 import { allowFile } from "./script-files";
 
 /** The sessions in which the user writes and runs SQL. */
-export const sqlEditor: CommandFamily = {
+export const sqlEditor = {
   start_session: (_, { moduleSessions }) => ({ module_session_id: moduleSessions.start().id }),
   close_session: (args, { moduleSessions }) => moduleSessions.close(args.text("module_session_id")),
 
@@ -81,7 +81,7 @@ export const sqlEditor: CommandFamily = {
 
   is_gui_module_backend: () => true,
   get_gui_module_display_info: () => ({ name: "SQL Editor", description: "Runs SQL statements" }),
-};
+} satisfies Partial<CommandFamily<"gui.sqlEditor">>;
 
 /** What works for a server by itself may need a new password, as when the server comes from elsewhere. */
 function takeOver(session: DatabaseSession, { backups, rest, userId }: CommandContext): void {
@@ -109,7 +109,7 @@ function openedConnection(editor: DatabaseSession, service: DatabaseSession) {
   };
 }
 
-function formerState(args: CommandArguments): FormerState {
+function formerState(args: CommandArguments<"former">): FormerState {
   const former = new CommandArguments(args.record("former"));
   return {
     currentSchema: former.text("current_schema"),
@@ -119,7 +119,7 @@ function formerState(args: CommandArguments): FormerState {
 }
 
 /** A flag in any of the forms in which servers write one. */
-function stateOf(args: CommandArguments): boolean {
+function stateOf(args: CommandArguments<"state">): boolean {
   const state = String(args.any("state")).trim();
   if (/^(1|on|true|yes)$/i.test(state)) return true;
   if (/^(0|off|false|no)$/i.test(state)) return false;

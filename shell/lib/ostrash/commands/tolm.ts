@@ -26,7 +26,7 @@ import { userPath } from "../user-path";
 import type { CommandContext, CommandFamily, CommandFunction } from "./command";
 import { sessionArgument } from "./connection-argument";
 
-function command(run: CommandFunction): CommandFamily[string] {
+function command<Name extends string>(run: CommandFunction<Name>): CommandFunction<Name> {
   return async (args, context, request) => {
     try {
       return toWire(await run(args, context, request));
@@ -37,23 +37,25 @@ function command(run: CommandFunction): CommandFamily[string] {
 }
 
 /** A command with the page's connection, whose server is to be backed up. */
-interface Connected {
-  args: CommandArguments;
+interface Connected<Name extends string = never> {
+  args: CommandArguments<Name>;
   context: CommandContext;
   session: DatabaseSession;
   server: ConnectedServer;
 }
 
-const connected = (run: (call: Connected) => unknown): CommandFamily[string] =>
+const connected = <Name extends string>(
+  run: (call: Connected<Name>) => unknown,
+): CommandFunction<Name | "module_session_id"> =>
   command(async (args, context) => {
     const session = sessionArgument(args, context).serviceSession;
     return run({ args, context, session, server: await serverOf(session) });
   });
 
 /** A command that needs nothing but a backup home, so it also works without a connection. */
-const atHome = (
-  run: (home: BackupHome, args: CommandArguments, context: CommandContext) => unknown,
-): CommandFamily[string] =>
+const atHome = <Name extends string>(
+  run: (home: BackupHome, args: CommandArguments<Name>, context: CommandContext) => unknown,
+): CommandFunction<Name | "backup_home_path"> =>
   command((args, context) => {
     const home = new BackupHome(args.text("backup_home_path"));
     context.backups.checkThere(home);
@@ -64,10 +66,10 @@ const atHome = (
 
 /** The same, for one entry of the home's history. */
 const onEntry = (run: (home: BackupHome, entry: Operation) => unknown) =>
-  atHome((home, args) => run(home, home.history.find(args.text("activity_id"))));
+  atHome<"activity_id">((home, args) => run(home, home.history.find(args.text("activity_id"))));
 
 /** The server's backup tool: its setup, its jobs, and what becomes of the backups. */
-export const tolm: CommandFamily = {
+export const tolm: CommandFamily<"gui.tolm"> = {
   get_status: command((args, { backups }) => {
     const home = optionalHome(args);
     if (home) {
@@ -167,16 +169,20 @@ export const tolm: CommandFamily = {
   read_log: onEntry(logOf),
 };
 
-function optionalHome(args: CommandArguments): BackupHome | undefined {
+function optionalHome(args: CommandArguments<"backup_home_path">): BackupHome | undefined {
   const path = args.optionalText("backup_home_path")?.trim();
   return path ? new BackupHome(path) : undefined;
 }
 
-function accountOf({ args, context, server }: Connected): BackupAccount {
+function accountOf({ args, context, server }: Connected<"ostra_user">): BackupAccount {
   return new BackupAccount(args.text("ostra_user"), server, context);
 }
 
-async function setupState({ args, context, server }: Connected): Promise<BackupSetupState> {
+async function setupState({
+  args,
+  context,
+  server,
+}: Connected<"backup_home_path">): Promise<BackupSetupState> {
   const home = optionalHome(args);
   const account = home?.belongsTo(server) ? home.server?.account : undefined;
   const isOwn = home !== undefined && account !== undefined;
@@ -205,7 +211,9 @@ const knownHome = (
   { userId }: CommandContext,
 ): KnownHome => ({ path, uuid, datadir, userId });
 
-async function applySetup(call: Connected): Promise<AppliedBackupSetup> {
+async function applySetup(
+  call: Connected<"backup_home_path" | "ostra_user">,
+): Promise<AppliedBackupSetup> {
   const { args, context, session, server } = call;
   const home = new BackupHome(args.text("backup_home_path"));
   const account = accountOf(call);

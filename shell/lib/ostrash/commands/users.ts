@@ -4,7 +4,7 @@ import type { CommandFamily } from "./command";
 import { checkOwnership } from "./ownership";
 
 /** Profiles with the user's settings and screen state, and the users themselves. */
-export const users: CommandFamily = {
+export const users: CommandFamily<"gui.users"> = {
   create_user: (args, { users }) => {
     users.create(args.text("username"), args.text("password"));
   },
@@ -28,7 +28,7 @@ export const users: CommandFamily = {
   get_gui_module_list: () => ["gui.sqlEditor"],
 };
 
-function profileOf(args: CommandArguments): Partial<Profile> {
+function profileOf(args: CommandArguments<"profile">): Partial<Profile> {
   const fields = new CommandArguments(args.record("profile"));
   return {
     name: fields.optionalText("name"),

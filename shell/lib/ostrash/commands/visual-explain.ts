@@ -3,7 +3,7 @@ import { drawPlan } from "../explaining/plan-picture";
 import type { CommandFamily } from "./command";
 import { sessionArgument } from "./connection-argument";
 
-export const visualExplain: CommandFamily = {
+export const visualExplain = {
   /** A plan among the options is drawn again, without asking the database for it. */
   visual_explain: async (args, context, request) => {
     const start = performance.now();
@@ -22,4 +22,4 @@ export const visualExplain: CommandFamily = {
     });
     request.send({ svg, plan, execution_time: (performance.now() - start) / 1000 });
   },
-};
+} satisfies Partial<CommandFamily<"gui.sqlEditor">>;

@@ -7,7 +7,7 @@ import { describeAll } from "./services";
 const fields = `auth_vendor_id description url url_direct_auth app_id limit_to_registered_users
   default_role_id options`;
 
-export const authApps: CommandFamily = {
+export const authApps = {
   "get.authentication_vendors": () => vendors,
   "list.authentication_apps": reading(async (metadata, args, context) => {
     const serviceId = args.optionalText("service_id");
@@ -58,7 +58,7 @@ export const authApps: CommandFamily = {
     const linked = all.filter(({ id }) => links.some((one) => one.service_id === id));
     return describeAll(metadata, context, linked);
   }),
-};
+} satisfies Partial<CommandFamily<"kalo">>;
 
 function describe(app: MetadataRow, { credentials, userId }: CommandContext) {
   const vendor = vendors.find(({ id }) => id === app.auth_vendor_id);

@@ -5,7 +5,7 @@ import type { CommandFamily } from "../command";
 import { leasing, reading } from "./metadata-command";
 
 /** Whether a server has REST services at all, and what holds for all of them. */
-export const configuration: CommandFamily = {
+export const configuration = {
   status: reading(async (metadata) => {
     const isConfigured = await metadata.isConfigured();
     const config = isConfigured ? await metadata.config() : undefined;
@@ -42,4 +42,4 @@ export const configuration: CommandFamily = {
     );
   }),
   ignore_version_upgrade: () => undefined,
-};
+} satisfies Partial<CommandFamily<"kalo">>;

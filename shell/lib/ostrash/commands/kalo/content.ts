@@ -16,7 +16,7 @@ const fileFields = "request_path requires_auth enabled options content";
 const largestFile = 64 << 20;
 
 /** Files that REST services offer as they are. */
-export const content: CommandFamily = {
+export const content = {
   "get.content_set_count": reading(async (metadata, args) => {
     const id = args.optionalText("service_id");
     return (await metadata.list("content_set", id ? { service_id: id } : {})).length;
@@ -90,7 +90,7 @@ export const content: CommandFamily = {
     request.send({ info: `Reading the scripts of ${folder} ...` });
     request.send(scriptDefinitions(folder) ?? {});
   },
-};
+} satisfies Partial<CommandFamily<"kalo">>;
 
 /** Without what they hold. */
 function filesOf({ session }: RestMetadata, setId: string) {
@@ -102,7 +102,7 @@ function filesOf({ session }: RestMetadata, setId: string) {
   );
 }
 
-function folderOf(args: CommandArguments, name: string): string {
+function folderOf<Name extends string>(args: CommandArguments<Name>, name: Name): string {
   const folder = sharedPath(args.text(name));
   if (!statSync(folder, { throwIfNoEntry: false })?.isDirectory()) {
     throw new Error(`There is no folder "${folder}".`);

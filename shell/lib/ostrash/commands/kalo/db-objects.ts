@@ -13,7 +13,7 @@ const fields = `request_path enabled crud_operation_format requires_auth auto_de
   items_per_page comments media_type auth_stored_procedure`;
 
 /** Tables, views and routines that REST services offer. */
-export const dbObjects: CommandFamily = {
+export const dbObjects = {
   "list.db_objects": reading(async (metadata, args, context) =>
     describeAll(
       metadata,
@@ -103,7 +103,7 @@ export const dbObjects: CommandFamily = {
     if (!found) throw new Error(`There is no function ${schema}.${name}.`);
     return found.datatype;
   }),
-};
+} satisfies Partial<CommandFamily<"kalo">>;
 
 interface Field {
   parent_reference_id?: string;
@@ -186,7 +186,10 @@ export async function publish(
 }
 
 /** The REST schema that offers a schema of the server, made when it is missing. */
-async function schemaFor(metadata: RestMetadata, args: CommandArguments): Promise<string> {
+async function schemaFor(
+  metadata: RestMetadata,
+  args: CommandArguments<"schema_name" | "auto_add_schema">,
+): Promise<string> {
   const name = args.text("schema_name");
   const { current_service_id: serviceId } = await metadata.config();
   if (!serviceId) throw new Error("Please create a REST Service first.");

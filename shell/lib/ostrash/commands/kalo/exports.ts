@@ -21,7 +21,7 @@ import {
 } from "../../rest/statements";
 import { type Files, zip } from "../../rest/zip";
 import { readNamed, userPath } from "../../user-path";
-import type { CommandFamily } from "../command";
+import type { CommandFamily, CommandFunction } from "../command";
 import { sessionArgument } from "../connection-argument";
 import { allowPages } from "../script-files";
 import { objectsOf, publish } from "./db-objects";
@@ -43,7 +43,7 @@ interface ServiceFile {
 }
 
 /** Services as text and as files, from which they can be made again. */
-export const exports: CommandFamily = {
+export const exports = {
   ...statementCommands("service", (metadata, id, withContents) =>
     serviceStatement(metadata, id, withContents ? "database" : "none"),
   ),
@@ -128,26 +128,26 @@ export const exports: CommandFamily = {
     });
     await load(args, context, request);
   },
-};
+} satisfies Partial<CommandFamily<"kalo">>;
 
 type StatementOf = (metadata: RestMetadata, id: string, withContents: boolean) => Promise<string>;
 
 /** The statement that makes something again, as a text and as a file. */
-function statementCommands(kind: string, statementOf: StatementOf): CommandFamily {
+function statementCommands<Kind extends string>(kind: Kind, statementOf: StatementOf) {
   const answer = (metadata: RestMetadata, args: CommandArguments) =>
     statementOf(metadata, args.text(`${kind}_id`), Boolean(args.any("include_database_endpoints")));
   return {
     [`get.${kind}_create_statement`]: reading(answer),
-    [`dump.${kind}_create_statement`]: reading(async (metadata, args) => {
+    [`dump.${kind}_create_statement`]: reading<string>(async (metadata, args) => {
       const path = newFile(args);
       writeWhole(path, `${await answer(metadata, args)}\n`, userFile);
       return path;
     }),
-  };
+  } as Record<`${"get" | "dump"}.${Kind}_create_statement`, CommandFunction<never>>;
 }
 
 /** Where a dump is to be written. */
-function newFile(args: CommandArguments): string {
+function newFile(args: CommandArguments<"file_path" | "overwrite">): string {
   const path = userPath(args.text("file_path"));
   if (existsSync(path) && !args.any("overwrite")) throw new Error(`"${path}" exists already.`);
   if (!existsSync(dirname(path))) throw new Error(`There is no folder "${dirname(path)}".`);

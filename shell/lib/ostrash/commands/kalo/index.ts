@@ -1,4 +1,4 @@
-import type { CommandFamily } from "../command";
+import type { CommandFamily, CommandFunction } from "../command";
 import { authApps } from "./auth-apps";
 import { configuration } from "./configuration";
 import { content } from "./content";
@@ -12,7 +12,7 @@ import { services } from "./services";
 import { restUsers } from "./users";
 
 /** The REST services of a server. */
-export const kalo: CommandFamily = {
+export const kalo: CommandFamily<"kalo"> & Record<string, CommandFunction> = {
   ...configuration,
   ...services,
   ...authApps,

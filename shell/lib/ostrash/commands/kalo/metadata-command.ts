@@ -1,3 +1,4 @@
+import type { NamesIn } from "../../../../../protocol/commands";
 import type { CommandArguments } from "../../arguments";
 import type { Request } from "../../request";
 import { grantNeeded, revokeSurplus } from "../../rest/grants";
@@ -7,15 +8,17 @@ import type { ModuleSession } from "../../sessions/module-sessions";
 import type { CommandContext, CommandFunction } from "../command";
 import { sessionArgument } from "../connection-argument";
 
-type MetadataFunction = (
+type MetadataFunction<Name extends string> = (
   metadata: RestMetadata<DatabaseSession>,
-  args: CommandArguments,
+  args: CommandArguments<Name>,
   context: CommandContext,
   request: Request,
 ) => unknown;
 
 /** Reads in the session that the page has for itself. */
-export function reading(answer: MetadataFunction): CommandFunction {
+export function reading<Name extends string = never>(
+  answer: MetadataFunction<Name>,
+): CommandFunction<Name | "module_session_id"> {
   return async (args, context, request) => {
     if (context.restChange) return answer(context.restChange, args, context, request);
     const { serviceSession } = sessionArgument(args, context);
@@ -28,7 +31,9 @@ export function reading(answer: MetadataFunction): CommandFunction {
  * Changes with the page's account, in a session of its own: in the shared one, other statements would
  * join the transaction.
  */
-export function leasing(answer: MetadataFunction): CommandFunction {
+export function leasing<Name extends string = never>(
+  answer: MetadataFunction<Name>,
+): CommandFunction<Name | "module_session_id"> {
   return (args, context, request) => {
     if (context.restChange) return answer(context.restChange, args, context, request);
     const { target } = sessionArgument(args, context).serviceSession;
@@ -39,7 +44,9 @@ export function leasing(answer: MetadataFunction): CommandFunction {
 }
 
 /** All of the change is stored, or nothing. */
-export function changing(answer: MetadataFunction): CommandFunction {
+export function changing<Name extends string = never>(
+  answer: MetadataFunction<Name>,
+): CommandFunction<Name | "module_session_id"> {
   return leasing((metadata, ...rest) => metadata.change(async () => answer(metadata, ...rest)));
 }
 
@@ -67,7 +74,9 @@ export async function changingTogether<Result>(
 }
 
 /** Changes what is published. The HTTP service can reach just that afterwards. */
-export function publishing(answer: MetadataFunction): CommandFunction {
+export function publishing<Name extends string = never>(
+  answer: MetadataFunction<Name>,
+): CommandFunction<Name | "module_session_id"> {
   return (args, context, request) =>
     context.restChange
       ? answer(context.restChange, args, context, request)
@@ -77,6 +86,11 @@ export function publishing(answer: MetadataFunction): CommandFunction {
 }
 
 /** The value of an argument, or of a changed record, by the names of the tables' columns. */
-export function values(args: CommandArguments, names: string): Record<string, unknown> {
-  return Object.fromEntries(names.split(/\s+/).map((name) => [name, args.any(name)]));
+export function values<Text extends string>(
+  args: CommandArguments<NamesIn<Text>>,
+  names: Text,
+): Record<string, unknown> {
+  return Object.fromEntries(
+    names.split(/\s+/).map((name) => [name, args.any(name as NamesIn<Text>)]),
+  );
 }

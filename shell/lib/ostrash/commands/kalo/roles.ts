@@ -7,7 +7,7 @@ const fields = "caption description options parent_id service_id";
 const privilegeFields = "role_id service_path schema_path object_path";
 
 /** What users may do where a login is needed. */
-export const roles: CommandFamily = {
+export const roles = {
   "list.roles": reading(async (metadata, args) => {
     const serviceId = args.optionalText("service_id");
     const all = await metadata.list("role");
@@ -57,7 +57,7 @@ export const roles: CommandFamily = {
     if (held.length === 0) throw new Error(`The user does not have the role "${role.caption}".`);
     for (const one of held) await metadata.delete("user_role", one.id);
   }),
-};
+} satisfies Partial<CommandFamily<"kalo">>;
 
 export async function addRole(
   metadata: RestMetadata,

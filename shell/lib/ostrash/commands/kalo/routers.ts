@@ -8,7 +8,7 @@ const ownId = 1;
 const runningPort = ({ session }: RestMetadata, { rest }: CommandContext) =>
   rest.httpOf(session).port;
 
-export const routers: CommandFamily = {
+export const routers = {
   "list.router_ids": reading((metadata, _, context) =>
     runningPort(metadata, context) === undefined ? [] : [ownId],
   ),
@@ -29,4 +29,4 @@ export const routers: CommandFamily = {
   "delete.router": () => {
     throw new Error("This router belongs to the program and ends with it.");
   },
-};
+} satisfies Partial<CommandFamily<"kalo">>;

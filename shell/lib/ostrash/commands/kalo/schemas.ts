@@ -6,7 +6,7 @@ import { checkItemsPerPage, checkPath, moveGrants } from "./paths";
 
 const fields = `service_id request_path requires_auth enabled items_per_page comments options metadata`;
 
-export const schemas: CommandFamily = {
+export const schemas = {
   "list.schemas": reading(async (metadata, args) => {
     const id = args.optionalText("service_id");
     return describeSchemas(
@@ -47,7 +47,7 @@ export const schemas: CommandFamily = {
     const { id } = await metadata.get("db_schema", args.text("schema_id"));
     await metadata.delete("db_schema", id);
   }),
-};
+} satisfies Partial<CommandFamily<"kalo">>;
 
 export async function addSchema(
   metadata: RestMetadata,

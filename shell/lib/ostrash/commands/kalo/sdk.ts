@@ -16,7 +16,7 @@ import { reading } from "./metadata-command";
 const optionsFile = "kalo.sdk.json";
 
 /** Code with which programs use a service. */
-export const sdk: CommandFamily = {
+export const sdk = {
   "get.sdk_base_classes": (args) => {
     checkLanguage(args.text("sdk_language"));
     return sdkRuntime(args.any("prepare_for_runtime") ? "notebook" : "export");
@@ -50,7 +50,7 @@ export const sdk: CommandFamily = {
     const isComplete = `${runtimeModule}${extension}` in files;
     return { files: Object.keys(files), ...(!isComplete && { missing_module: runtimeModule }) };
   }),
-};
+} satisfies Partial<CommandFamily<"kalo">>;
 
 async function exportFiles(
   metadata: RestMetadata,

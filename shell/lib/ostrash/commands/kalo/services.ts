@@ -8,7 +8,7 @@ import { checkParts, moveGrants } from "./paths";
 const fields = `name url_context_root url_host_name url_protocol enabled published comments options metadata
   auth_path auth_completed_url auth_completed_url_validation auth_completed_page_content`;
 
-export const services: CommandFamily = {
+export const services = {
   "list.services": reading(async (metadata, _, context) =>
     describeAll(metadata, context, await metadata.list("service")),
   ),
@@ -70,7 +70,7 @@ export const services: CommandFamily = {
     ];
     return !taken.some(({ request_path }) => request_path === path);
   }),
-};
+} satisfies Partial<CommandFamily<"kalo">>;
 
 export async function addService(
   metadata: RestMetadata,
@@ -101,7 +101,9 @@ export async function describeAll(
 
 async function findService(
   metadata: RestMetadata,
-  args: CommandArguments,
+  args: CommandArguments<
+    "service_id" | "url_context_root" | "url_host_name" | "get_default" | "auto_select_single"
+  >,
 ): Promise<MetadataRow | undefined> {
   const id = args.optionalText("service_id");
   if (id) return metadata.get("service", id);

@@ -11,7 +11,7 @@ const passwordMark = "[Stored Password]";
 
 const fields = `auth_app_id name email vendor_user_id login_permitted mapped_user_id options app_options`;
 
-export const restUsers: CommandFamily = {
+export const restUsers = {
   "list.users": reading(async (metadata, args) => {
     const appId = args.optionalText("auth_app_id");
     const serviceId = args.optionalText("service_id");
@@ -60,7 +60,7 @@ export const restUsers: CommandFamily = {
   "list.user_roles": reading((metadata, args) =>
     metadata.list("user_role", { user_id: args.text("user_id") }),
   ),
-};
+} satisfies Partial<CommandFamily<"kalo">>;
 
 function describe({ iterations, salt, stored_key: key, ...user }: MetadataRow) {
   const login_permitted = Boolean(user.login_permitted);
