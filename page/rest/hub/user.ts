@@ -1,6 +1,11 @@
 import { KaloDialogType } from "../../base";
 import type { ShellInterfaceSqlEditor } from "../../messaging";
-import type { KaloAuthApp, KaloUser, KaloUserRole } from "../../messaging/shell/kalo-records";
+import type {
+  KaloAuthApp,
+  KaloRole,
+  KaloUser,
+  KaloUserRole,
+} from "../../messaging/shell/kalo-records";
 import { readJson } from "../dialogs/checks";
 import { type KaloUserDialogResult, unknownRole } from "../dialogs/user-dialog";
 import { askAndStore, changesOf, renew, report, type ShowDialog, succeeds } from "./asking";
@@ -26,13 +31,7 @@ export async function editUser(
     };
     const store = async (result: KaloUserDialogResult) => {
       if (user ? !user.id : !authApp.id) return;
-      const known = new Set(availableRoles.map(({ id }) => id));
-      // Those that this service doesn't offer have no caption, so that they stay who they are.
-      const unknown = userRoles.filter(({ roleId }) => !known.has(roleId));
-      const chosen = result.userRoles.flatMap((caption) => {
-        if (caption === unknownRole) return unknown.splice(0, 1).map(({ roleId }) => roleId);
-        return availableRoles.filter((role) => role.caption === caption).map(({ id }) => id);
-      });
+      const chosen = chosenRoles(result.userRoles, availableRoles, userRoles);
       const roles = chosen.map((roleId) => ({
         ...userRoles.find((one) => one.roleId === roleId),
         userId: user?.id,
@@ -70,4 +69,17 @@ export async function editUser(
     );
   });
   return true;
+}
+
+/** The ids of roles by their captions. Those that this service doesn't offer have none, and stay who they are. */
+function chosenRoles(
+  captions: readonly string[],
+  offered: readonly KaloRole[],
+  former: readonly KaloUserRole[],
+): string[] {
+  const unknown = former.filter(({ roleId }) => !offered.some(({ id }) => id === roleId));
+  return captions.flatMap((caption) => {
+    if (caption === unknownRole) return unknown.splice(0, 1).map(({ roleId }) => roleId);
+    return offered.filter((role) => role.caption === caption).map(({ id }) => id);
+  });
 }

@@ -59,7 +59,8 @@ const dump = (statements: () => string) => (options: RunOptions) =>
 const project =
   (service: object, mapping: object = {}, requestPath = "/shop") =>
   (options: RunOptions) => {
-    const object = { name: "orders", object_type: "TABLE", request_path: "/orders", enabled: 1 };
+    const what = { name: "orders", object_type: "TABLE", request_path: "/orders" };
+    const object = { ...what, enabled: 1, requires_auth: 1 };
     const mappings = [{ name: "Orders", kind: "RESULT", position: 0, fields: [], ...mapping }];
     const schema = { name: "shop", request_path: requestPath, enabled: 1 };
     write(at("sent/project/one.json"), {
@@ -208,6 +209,18 @@ const hostileFiles: HostileFile[] = [
     "change your REST service /own",
     dump(() => "CREATE OR REPLACE REST SERVICE /own DISABLED"),
     isOwnServiceDown,
+  ],
+  [
+    "a dumped service that stands in place of the user's login page",
+    "change your REST service /own",
+    dump(() => "CREATE REST SERVICE /own/authentication"),
+    isLoaded,
+  ],
+  [
+    "a project that stands in place of the user's login page",
+    "change your REST service /own",
+    project({ url_context_root: "/own/authentication" }),
+    isLoaded,
   ],
   [
     "a dumped service whose name stands for others, too",

@@ -103,6 +103,10 @@ it("hands nobody the client's own files", async () => {
     "z",
     store,
   ]);
+  // Nor is a new database made there, which could not be opened.
+  const path = join(backend.folder, "engines/new.db");
+  await expect(backend.run("gui.core.create_file", { path })).rejects.toThrow(refused);
+  expect(existsSync(path)).toBe(false);
   // Nor does a script write there, whatever the user would answer.
   const copy = `VACUUM INTO '${join(backend.folder, "engines/copy.db")}'`;
   expect(await asked(sqlite, copy, "Allow")).toEqual({

@@ -21,8 +21,23 @@ export const allowPages = (
 ) => allow(who, "REST Access", `open a REST service to pages of "${pages}"`, session, request);
 
 /** Whatever a user has made: a file from elsewhere could bear its name by chance, or on purpose. */
-export const allowChange = (service: string, session: ModuleSession, request: Request) =>
-  allow("script", "REST Access", `change your REST service ${service}`, session, request);
+export const allowChange = (
+  service: string,
+  session: ModuleSession,
+  request: Request,
+  who: "script" | "project" = "script",
+) => allow(who, "REST Access", `change your REST service ${service}`, session, request);
+
+/** A loaded service says itself who must sign in, and can name any table that the user reaches. */
+export const allowOpening = (
+  names: string[],
+  session: ModuleSession,
+  request: Request,
+  who: "script" | "project",
+) => {
+  const wish = `open ${names.join(", ")} to requests without a login`;
+  return allow(who, "REST Access", wish, session, request, ["Otherwise nothing is loaded."]);
+};
 
 async function allow(
   who: string,
@@ -30,6 +45,7 @@ async function allow(
   wish: string,
   session: ModuleSession,
   request: Request,
+  description?: string[],
 ): Promise<void> {
   const known = allowed.get(session) ?? new Set();
   allowed.set(session, known);
@@ -38,6 +54,7 @@ async function allow(
     type: "confirm",
     title,
     prompt: `A ${who} wants to ${wish}. Do you allow that?`,
+    description,
     yes: "Allow",
     no: "Refuse",
   });

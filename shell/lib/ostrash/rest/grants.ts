@@ -1,5 +1,6 @@
-import { quoted } from "../../../../protocol/quoted-names";
+import { nameText, quoted } from "../../../../protocol/quoted-names";
 import { isRecord } from "../arguments";
+import { isSystemSchema, sameName } from "../engines/ostra/types/names";
 import { queryRows } from "../sessions/query-rows";
 import type { RestMetadata } from "./metadata/metadata";
 import { metadataSchema, orderColumn, tableName } from "./metadata/tables";
@@ -110,11 +111,16 @@ interface Published {
   /** Change with the object, and with the schema that decides who reaches it. */
   text: string;
   schemaText: string;
+  /** Of its mappings. */
+  definitions: string;
+  needsLogin: boolean;
+  isEnabled: boolean;
   grants(): Promise<Grants>;
 }
 
 /** Mappings are long, and a change touches few of them: only those that are asked for are read. */
 async function publishedObjects(metadata: RestMetadata): Promise<Map<unknown, Published>> {
+  const services = await metadata.list("service");
   const schemas = await metadata.list("db_schema");
   const mappings = new Map<unknown, unknown[]>();
   const sql = `SELECT db_object_id AS id, SHA2(definition, 256) AS digest FROM ${tableName("object")} ORDER BY ${orderColumn}`;
@@ -125,13 +131,18 @@ async function publishedObjects(metadata: RestMetadata): Promise<Map<unknown, Pu
   return new Map(
     objects.map((one) => {
       const schema = schemas.find(({ id }) => id === one.db_schema_id);
-      const text = JSON.stringify([one, mappings.get(one.id)]);
+      const service = services.find(({ id }) => id === schema?.service_id);
+      const needsLogin = Boolean(one.requires_auth || schema?.requires_auth);
+      const isEnabled = [one, schema, service].every((each) => each?.enabled === 1);
+      const definitions = JSON.stringify(mappings.get(one.id));
+      const text = JSON.stringify([one, definitions]);
       const grants = async () => {
         const own = await metadata.list("object", { db_object_id: one.id });
         const definitions = own.map(({ definition }) => definition);
         return neededGrants(one, schema?.name, definitions);
       };
-      return [one.id, { grants, text, schemaText: JSON.stringify(schema) }];
+      const schemaText = JSON.stringify(schema);
+      return [one.id, { definitions, grants, isEnabled, needsLogin, schemaText, text }];
     }),
   );
 }
@@ -175,17 +186,53 @@ export function grantsIn(lines: string[]): Grants {
 
 /**
  * What a change opens with the rights of who makes it, even if somebody else has done so before. Objects that
- * were written into the tables by who must not open them stay closed, also when their schema changes.
+ * were written into the tables by who must not open them stay closed, also when their schema changes, or all
+ * of them but the mappings.
  */
 async function openedBy(
-  { grants, schemaText, text }: Published,
+  { definitions, grants, schemaText, text }: Published,
   before: Published | undefined,
   reached: Grants,
 ): Promise<Grants> {
-  if (before?.text !== text) return grants();
-  if (before.schemaText === schemaText) return {};
+  if (before?.definitions !== definitions) return grants();
+  if (before.text === text && before.schemaText === schemaText) return {};
   return missingGrants(await grants(), missingGrants(await before.grants(), reached));
 }
+
+/**
+ * The tables and routines that requests without a login reach by a change, and didn't before. What comes switched
+ * off counts, too: who switches it on later doesn't see what it opens. Rejects where it is the server's own.
+ */
+export async function openedToAll(
+  metadata: RestMetadata,
+  outside: RestMetadata,
+  reached: Grants,
+): Promise<string[]> {
+  const before = await publishedObjects(outside);
+  const opened: Grants[] = [];
+  for (const [id, one] of await publishedObjects(metadata)) {
+    const grants = await openedBy(one, before.get(id), reached);
+    const own = Object.keys(grants).map(namesIn).find(isOfServer);
+    if (own)
+      throw new Error(`${nameText(...own)} is the server's own. No loaded service opens it.`);
+    if (!one.needsLogin) opened.push(grants);
+  }
+  const served: Grants[] = [];
+  for (const one of before.values()) {
+    if (one.isEnabled && !one.needsLogin) served.push(await one.grants());
+  }
+  const named = joinGrants(served);
+  // Others can have written there what the service doesn't reach.
+  const open = missingGrants(named, missingGrants(named, reached));
+  const added = missingGrants(joinGrants(opened), open);
+  return Object.keys(added).map((target) => nameText(...namesIn(target)));
+}
+
+const namesIn = (target: string) =>
+  Array.from(target.matchAll(/`((?:[^`]|``)*)`/g), ([, name]) => name.replaceAll("``", "`"));
+
+const isOfServer = ([schema]: string[]) =>
+  isSystemSchema(schema) || sameName(schema, metadataSchema);
 
 /**
  * Lets the HTTP service reach what a change publishes, beside what it has `reached` before. GRANT would end the

@@ -3,6 +3,7 @@ import { basename, dirname, extname } from "node:path";
 import { readJson, writeJson } from "../../../../../protocol/exact-json";
 import { CommandArguments, isRecord } from "../../arguments";
 import { userFile, writeWhole } from "../../files";
+import { isBelow } from "../../rest/http/address-path";
 import { readCatalog } from "../../rest/http/catalog";
 import { foreignPages } from "../../rest/http/origins";
 import type { MetadataRow, RestMetadata } from "../../rest/metadata/metadata";
@@ -23,9 +24,9 @@ import { type Files, zip } from "../../rest/zip";
 import { readNamed, userPath } from "../../user-path";
 import type { CommandFamily, CommandFunction } from "../command";
 import { sessionArgument } from "../connection-argument";
-import { allowPages } from "../script-files";
+import { allowChange, allowPages } from "../script-files";
 import { objectsOf, publish } from "./db-objects";
-import { publishing, reading } from "./metadata-command";
+import { loadingTogether, publishing, reading } from "./metadata-command";
 import { addSchema } from "./schemas";
 import { giveRoles, type RoleFile, roleFiles } from "./service-roles";
 import { addService } from "./services";
@@ -109,7 +110,15 @@ export const exports = {
     for (const page of read.flatMap(({ service }) => foreignPages(service ?? {}))) {
       await allowPages(page, session, request, "project");
     }
-    const load = publishing(async (metadata) => {
+    const held = (await allServices(args, context, request)) as MetadataRow[];
+    for (const { url_context_root: root, url_host_name: host } of held) {
+      const isHidden = read.some(({ service }) =>
+        isBelow(String(service?.url_context_root), String(root)),
+      );
+      if (isHidden) await allowChange(`${host ?? ""}${root}`, session, request, "project");
+    }
+    await loadingTogether("project", session, context, request, async ({ restChange }) => {
+      const metadata = restChange as RestMetadata;
       const ids: string[] = [];
       try {
         for (const file of read) ids.push(await loadService(metadata, file));
@@ -126,9 +135,10 @@ export const exports = {
       const { current_service_id: current } = await metadata.config();
       if (!current) await metadata.changeConfig({ current_service_id: ids[0] });
     });
-    await load(args, context, request);
   },
 } satisfies Partial<CommandFamily<"kalo">>;
+
+const allServices = reading((metadata) => metadata.list("service"));
 
 type StatementOf = (metadata: RestMetadata, id: string, withContents: boolean) => Promise<string>;
 

@@ -297,7 +297,7 @@ it("makes no code of what a project from elsewhere says", async () => {
   };
   writeFileSync(join(folder, "project.json"), JSON.stringify({ services: ["service-1.json"] }));
   writeFileSync(join(folder, "service-1.json"), JSON.stringify(file));
-  await run("load.service_project", { source: folder });
+  await root.run("kalo.load.service_project", { source: folder }, { onPrompt: () => "Allow" });
   const all = await run("list.services");
   const service = all.find((one: Record<string, unknown>) => one.url_context_root === "/foreign");
   const code = await run("get.sdk_service_classes", {

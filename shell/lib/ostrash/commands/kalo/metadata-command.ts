@@ -1,12 +1,13 @@
 import type { NamesIn } from "../../../../../protocol/commands";
 import type { CommandArguments } from "../../arguments";
 import type { Request } from "../../request";
-import { grantNeeded, revokeSurplus } from "../../rest/grants";
+import { grantNeeded, openedToAll, revokeSurplus } from "../../rest/grants";
 import { RestMetadata } from "../../rest/metadata/metadata";
 import type { DatabaseSession } from "../../sessions/database-session";
 import type { ModuleSession } from "../../sessions/module-sessions";
 import type { CommandContext, CommandFunction } from "../command";
 import { sessionArgument } from "../connection-argument";
+import { allowOpening } from "../script-files";
 
 type MetadataFunction<Name extends string> = (
   metadata: RestMetadata<DatabaseSession>,
@@ -55,6 +56,7 @@ export async function changingTogether<Result>(
   { serviceSession }: ModuleSession,
   context: CommandContext,
   work: (context: CommandContext) => Promise<Result>,
+  checkOpened?: (names: string[]) => void,
 ): Promise<Result> {
   const outside = new RestMetadata(serviceSession);
   // The port of the HTTP service stays chosen, whatever becomes of the change.
@@ -66,11 +68,42 @@ export async function changingTogether<Result>(
     const metadata = new RestMetadata(session);
     const { hasSurplus, result } = await metadata.change(async () => {
       const result = await work({ ...context, restChange: metadata });
+      checkOpened?.(await openedToAll(metadata, outside, reached));
       return { result, hasSurplus: await grantNeeded(metadata, outside, reached) };
     });
     if (hasSurplus) await revokeSurplus(metadata, outside);
     return result;
   });
+}
+
+/** What a loaded service would open to requests without a login. */
+class Opening extends Error {
+  constructor(readonly names: string[]) {
+    super("The REST service is open to requests without a login.");
+  }
+}
+
+/**
+ * The same for a service that somebody else may have written: the user decides what it opens to everybody. Others
+ * wait for a change, so it is taken back until he has answered.
+ */
+export async function loadingTogether(
+  who: "script" | "project",
+  session: ModuleSession,
+  context: CommandContext,
+  request: Request,
+  work: (context: CommandContext) => Promise<void>,
+  allowed: string[] = [],
+): Promise<void> {
+  try {
+    await changingTogether(session, context, work, (names) => {
+      if (names.some((name) => !allowed.includes(name))) throw new Opening(names);
+    });
+  } catch (error) {
+    if (!(error instanceof Opening)) throw error;
+    await allowOpening(error.names, session, request, who);
+    await loadingTogether(who, session, context, request, work, error.names);
+  }
 }
 
 /** Changes what is published. The HTTP service can reach just that afterwards. */

@@ -107,8 +107,8 @@ export function loadService(
     await place.allow(script);
     // Whoever types its path means it.
     if (target === undefined) await place.allowChange(service);
-    await place.together(async (inner) => {
+    await place.load(service, async (inner) => {
       for (const work of all) await work(inner);
-    }, service);
+    });
   };
 }

@@ -1,11 +1,12 @@
 import { CommandArguments } from "../../arguments";
 import type { Request } from "../../request";
+import { isBelow } from "../../rest/http/address-path";
 import { loginName } from "../../rest/login-name";
 import type { ModuleSession } from "../../sessions/module-sessions";
 import { sharedPath } from "../../user-path";
 import type { CommandContext } from "../command";
 import { kalo } from "../kalo";
-import { changingTogether } from "../kalo/metadata-command";
+import { changingTogether, loadingTogether } from "../kalo/metadata-command";
 import { allowChange, allowFile, allowPages } from "../script-files";
 import type { RestReader } from "./reader";
 
@@ -60,15 +61,26 @@ export class Place {
     for (const page of pages) await allowPages(page, this.session, this.request);
   }
 
-  /** Asks before somebody else's statements change a service that is there already. */
+  /** Asks before somebody else's statements change a service that is there already, or what it answers. */
   async allowChange(service: string): Promise<void> {
-    if (await this.findService(service)) await allowChange(service, this.session, this.request);
+    const all: Found[] = await this.run("list.services");
+    for (const { full_service_path: path, url_context_root: root } of all) {
+      const isChanged = path === service || isBelow(service, root);
+      if (isChanged) await allowChange(path, this.session, this.request);
+    }
   }
 
   /** All that is done with the given place is stored, or nothing. */
-  together<Result>(work: (place: Place) => Promise<Result>, only?: string): Promise<Result> {
+  together<Result>(work: (place: Place) => Promise<Result>): Promise<Result> {
     return changingTogether(this.session, this.context, (within) =>
-      work(new Place(this.session, within, this.request, only)),
+      work(new Place(this.session, within, this.request)),
+    );
+  }
+
+  /** The same for somebody else's statements, which change this service alone. */
+  load(service: string, work: (place: Place) => Promise<void>): Promise<void> {
+    return loadingTogether("script", this.session, this.context, this.request, (within) =>
+      work(new Place(this.session, within, this.request, service)),
     );
   }
 

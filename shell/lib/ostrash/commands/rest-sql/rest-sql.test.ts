@@ -358,6 +358,55 @@ it("gives copies of a service and projects its roles, which get no other rights"
   rmSync(folder, { recursive: true });
 });
 
+it("opens no table to everybody by a loaded service before the user allows it", async () => {
+  const folder = mkdtempSync(join(tmpdir(), "rest-"));
+  const [file, project] = [join(folder, "pets.sql"), join(folder, "pets")];
+  const nested = "{ id: id, salaries: hr.salaries { sum: sum } }";
+  const view = (table: string, mapping = "") =>
+    `CREATE REST VIEW /v ON SERVICE /pets SCHEMA /s AS ${table} ${mapping} AUTHENTICATION NOT REQUIRED`;
+  await run(
+    "CREATE SCHEMA hr",
+    "CREATE TABLE hr.people (id INT PRIMARY KEY)",
+    "CREATE TABLE hr.salaries (id INT PRIMARY KEY, sum INT, FOREIGN KEY (id) REFERENCES hr.people (id))",
+    "CREATE REST SERVICE /pets",
+    "CREATE REST SCHEMA /s ON SERVICE /pets FROM hr AUTHENTICATION NOT REQUIRED",
+    view("hr.people", nested),
+    `DUMP REST SERVICE /pets AS SCRIPT INCLUDING SCHEMA ENDPOINTS TO '${file}'`,
+    `DUMP REST PROJECT 'pets' VERSION '1' SERVICE /pets INCLUDING ALL ENDPOINTS TO '${project}'`,
+    // What is switched off is open no more.
+    "ALTER REST SERVICE /pets NEW REQUEST PATH /off DISABLED",
+  );
+  const load = async (sql: string, answer: string) => {
+    const asked: unknown[] = [];
+    const onPrompt = ({ prompt }: Record<string, unknown>) => {
+      asked.push(prompt);
+      return answer;
+    };
+    await root.run("execute", { sql }, { onPrompt }).catch(({ message }) => asked.push(message));
+    return asked;
+  };
+  const names = "open hr.people, hr.salaries to requests without a login";
+  const ways = { project: "PROJECT", script: "SERVICE AS /pets" };
+  for (const [who, words] of Object.entries(ways)) {
+    const sql = `LOAD REST ${words} FROM '${who === "script" ? file : project}'`;
+    expect(await load(sql, "Refuse")).toEqual([
+      `A ${who} wants to ${names}. Do you allow that?`,
+      `The ${who} may not ${names}.`,
+    ]);
+  }
+  expect((await run("SHOW REST SERVICES")).map(([path]) => path)).not.toContain("/pets");
+  expect(await load(`LOAD REST PROJECT FROM '${project}'`, "Allow")).toHaveLength(1);
+  // Now all of this is open.
+  expect(await load(`LOAD REST SERVICE AS /more FROM '${file}'`, "Refuse")).toEqual([]);
+
+  const schema = "CREATE REST SCHEMA /s ON SERVICE /pets FROM ostra";
+  writeFileSync(file, `CREATE REST SERVICE /pets; ${schema}; ${view("ostra.user")}`);
+  expect(await load(`LOAD REST SERVICE AS /own FROM '${file}'`, "Allow")).toEqual([
+    expect.stringContaining("ostra.user is the server's own"),
+  ]);
+  rmSync(folder, { recursive: true });
+});
+
 it("opens to others only what is open to the one who publishes it", async () => {
   await run(
     "CREATE USER rita",
@@ -455,6 +504,12 @@ it("lends no rights of an administrator to who writes into the metadata himself"
      VALUES ('more', 'more', '${JSON.stringify({ fields })}')`,
   );
   await run("ALTER REST SCHEMA /shop ON SERVICE /sly COMMENT 'Sells'");
+  // Nor in place of what the administrator has published.
+  await mona.execute(
+    `UPDATE ${metadata}.object SET definition = '${JSON.stringify({ fields })}'
+     WHERE db_object_id IN (SELECT id FROM ${metadata}.db_object WHERE request_path = '/orders')`,
+  );
+  await run("ALTER REST VIEW /orders ON SERVICE /sly SCHEMA /shop COMMENT 'Sold'");
   const grants = (await run("SHOW GRANTS FOR ostra_rest_service@localhost")).join("\n");
   expect(grants).toContain("`shop`.`orders`");
   expect(grants).not.toContain("`pay`");
