@@ -1,6 +1,5 @@
 import { createRoot } from "react-dom/client";
 import { DBType } from "../page/base";
-import { sendText } from "../page/main/documents/opening/sent-texts";
 import { ResultArea } from "../page/main/editor/results/result-area";
 import { NotebookDocument } from "../page/main/workspaces/notebooks/notebook-document";
 import { notebookText } from "../page/main/workspaces/notebooks/saving";
@@ -57,7 +56,6 @@ async function saveNotebook(count: number) {
   const written = await timeOf(async () => {
     text = await notebookText("N", notebook.state);
   });
-  const packed = await timeOf(() => sendText("N", text, () => {}));
   const read = await timeOf(async () => {
     const second = new NotebookDocument(documentPlace(connection, text));
     const [set] = [...second.contexts][0].presentation.sets;
@@ -65,7 +63,7 @@ async function saveNotebook(count: number) {
     await second.end();
   });
   await notebook.end();
-  return { written, packed, read, size: text.length / 1e6 };
+  return { written, read, size: text.length / 1e6 };
 }
 
 const { document: page } = globalThis;

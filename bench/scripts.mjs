@@ -12,7 +12,7 @@ export async function run() {
     await load("runStatements");
     const short = await page.evaluate("runStatements(1_000)");
     const long = await page.evaluate("runStatements(2_000)");
-    const { packed, read, size, written } = await page.evaluate("saveNotebook(50_000)");
+    const { read, size, written } = await page.evaluate("saveNotebook(50_000)");
     return [
       {
         name: "script of 1,000 INSERTs, beside one request after the other",
@@ -28,7 +28,6 @@ export async function run() {
       },
       { name: "notebook of 50,000 rows", value: size, unit: "MB" },
       { name: "notebook of 50,000 rows: written", value: written, unit: "ms" },
-      { name: "notebook of 50,000 rows: packed for the host", value: packed, unit: "ms" },
       { name: "notebook of 50,000 rows: read", value: read, unit: "ms" },
     ];
   };

@@ -14,6 +14,7 @@ export type HostCommand =
   | "desktopWindowDirtyStateChanged"
   | "editorSaveNotebook"
   | "editorSaveScript"
+  | "filesAreWritten"
   | "getApplicationData"
   | "getCommandLineArguments"
   | "migrationAssistantMounted"

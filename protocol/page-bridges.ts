@@ -14,6 +14,8 @@ export interface HostBridge {
   openFiles(request: OpenFilesRequest): Promise<OpenedFile[]>;
   /** Lets the user choose where to, and writes. Resolves with the path, or with nothing when cancelled. */
   saveFile(request: SaveFileRequest): Promise<string | undefined>;
+  /** Resolves when nothing is being written any more. The page has heard of all that was. */
+  filesAreWritten(): Promise<void>;
 }
 
 interface FileRequest {
@@ -40,13 +42,6 @@ export interface OpenedFile {
   content: Uint8Array<ArrayBuffer>;
   /** Comes back with the text when it is saved: others may have written to the file since. */
   fingerprint?: string;
-}
-
-/** An opened file on its way to the page. */
-export interface SentFile extends Omit<OpenedFile, "content"> {
-  /** In Base64. */
-  content: string;
-  isPacked?: boolean;
 }
 
 /** The page's line to the backend: one JSON text a message, both ways. */

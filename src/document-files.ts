@@ -27,7 +27,7 @@ export interface DocumentSave {
   /** What its page knows, for a document that the host has not saved yet. */
   known?: KnownFile;
   saveAs: boolean;
-  content(): Promise<string | Uint8Array>;
+  content(): string;
   /** Lets the user choose, starting at the present path; empty when cancelled. */
   choose(path: string | undefined): Promise<string | undefined>;
   /** Others have written to the file since. */
@@ -63,7 +63,7 @@ export class DocumentFiles {
       // The new file could not be written, as the user has been told. The old one is not meant.
       if (!isChosen && path !== document.known?.path) return;
       try {
-        const content = await save.content();
+        const content = save.content();
         if (!isChosen && (await isChanged(document.known!)) && !(await save.mayReplace(path))) {
           return;
         }

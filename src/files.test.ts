@@ -1,6 +1,5 @@
 import { existsSync, readdirSync, readFileSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
-import { gzipSync } from "node:zlib";
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
 import { buildScriptDialogFilters, toDialogFilters } from "./files";
 import { eventually } from "./testing/eventually";
@@ -55,8 +54,8 @@ it("reads all chosen files before it answers, and remembers scripts among them",
       {
         resourceId: "x",
         file: [
-          { path: script, content: base64("select 1"), fingerprint: expect.any(String) },
-          { path: text, content: base64("ü"), fingerprint: expect.any(String) },
+          { path: script, content: Buffer.from("select 1"), fingerprint: expect.any(String) },
+          { path: text, content: Buffer.from("ü"), fingerprint: expect.any(String) },
         ],
       },
     ],
@@ -72,7 +71,8 @@ it("reads all chosen files before it answers, and remembers scripts among them",
 });
 
 it("asks once where a script goes, then saves it there until told otherwise", async () => {
-  const script = { id: "s1", content: "select 1", language: "sql", caption: "Query", tag: 5 };
+  const known = { id: "s1", language: "sql", caption: "Query", tag: 5 };
+  const script = { ...known, content: "select 1" };
   host.shell.chosen = [path("one.sql")];
   // Its key was pressed twice.
   host.say(host.main, "editorSaveScript", script);
@@ -80,7 +80,7 @@ it("asks once where a script goes, then saves it there until told otherwise", as
     [
       "editorRenameScript",
       {
-        ...script,
+        ...known,
         caption: "one.sql",
         fileName: path("one.sql"),
         fingerprint: expect.any(String),
@@ -93,9 +93,6 @@ it("asks once where a script goes, then saves it there until told otherwise", as
   await ask("editorSaveScript", { ...script, saveAs: true });
   expect(host.shell.dialogs.map(({ start }) => start)).toEqual(["Query", path("one.sql")]);
   expect(recentFiles()).toEqual([path("two.sql"), path("one.sql")]);
-  const packed = { content: gzipSync("select '🙂'").toString("base64"), encoding: "gzip" };
-  await ask("editorSaveScript", { ...script, ...packed });
-  expect(readFileSync(path("two.sql"), "utf8")).toBe("select '🙂'");
 });
 
 /** What a page does to one of its scripts. The key is pressed, and the page goes on at once. */
@@ -223,9 +220,7 @@ it("saves a notebook under the proposed name and content in its encoding", async
     ],
   ]);
   expect(host.shell.dialogs[0].start).toBe("Untitled.ostra-notebook");
-  const packed = { id: "n", fileName: path("n.ostra-notebook"), encoding: "gzip" };
-  await ask("editorSaveNotebook", { ...packed, content: gzipSync("[🙂]").toString("base64") });
-  expect(readFileSync(path("n.ostra-notebook"), "utf8")).toBe("[🙂]");
+  expect(readFileSync(path("n.ostra-notebook"), "utf8")).toBe("{}");
   for (const [encoding, written] of [
     ["base64", "ü"],
     ["BASE64", base64("ü")],

@@ -1,9 +1,7 @@
 import { randomUUID } from "node:crypto";
 import { open, readFile } from "node:fs/promises";
 import { basename, dirname, normalize } from "node:path";
-import { promisify } from "node:util";
-import { gunzip, gzip } from "node:zlib";
-import type { SentFile } from "../protocol/page-bridges";
+import type { OpenedFile } from "../protocol/page-bridges";
 import type { FileDialog, Shell, ShellWindow } from "../windowing";
 import { appendDesktopLog, describeError, messageForUser } from "./desktop-log";
 import { DocumentFiles, fingerprintOf } from "./document-files";
@@ -21,11 +19,6 @@ export interface FilesOptions {
 
 type PageRequest = Record<string, unknown>;
 
-/** Long texts travel packed: the page would stand still while they are copied. */
-const unpack = promisify(gunzip);
-const pack = promisify(gzip);
-const longestPlainFile = 1_000_000;
-
 /** Does the file work of the pages: dialogs, reading what was chosen, saving. */
 export class Files {
   private readonly documents = new DocumentFiles();
@@ -40,8 +33,8 @@ export class Files {
   }
 
   /** Opens the dialog for a page that waits for the answer. An empty list: cancelled. */
-  async openFiles(window: ShellWindow, data: unknown): Promise<SentFile[]> {
-    return Promise.all((await this.chooseFiles(window, Object(data), true)).map(toPage));
+  async openFiles(window: ShellWindow, data: unknown): Promise<OpenedFile[]> {
+    return (await this.chooseFiles(window, Object(data), true)).map(toPage);
   }
 
   async showSaveDialog(window: ShellWindow, data: unknown) {
@@ -64,8 +57,7 @@ export class Files {
   }
 
   async saveScript(window: ShellWindow, data: unknown) {
-    const request: PageRequest = Object(data);
-    const { content, encoding } = request;
+    const { content, ...request }: PageRequest = Object(data);
     if (!isFilled(request.id)) throw new Error("editorSaveScript requires a script id.");
     if (typeof content !== "string") throw new Error("editorSaveScript requires string content.");
     const dialog = {
@@ -77,8 +69,9 @@ export class Files {
       window,
       request,
       dialog,
-      async () => plain(content, encoding),
+      () => content,
       (file) => {
+        // All but the text, which the page has.
         const answer = { ...request, caption: basename(file.fileName), ...file };
         this.options.sendHostMessage(window, "editorRenameScript", answer);
       },
@@ -87,11 +80,10 @@ export class Files {
 
   async saveNotebook(window: ShellWindow, data: unknown) {
     const request: PageRequest = Object(data);
-    const { content, encoding, id, version } = request;
-    const read = async () => {
-      if (typeof content !== "string")
-        throw new Error("editorSaveNotebook requires string content.");
-      return plain(content, encoding);
+    const { content, id, version } = request;
+    const read = () => {
+      if (typeof content === "string") return content;
+      throw new Error("editorSaveNotebook requires string content.");
     };
     const dialog = {
       title: "Save Ostra Notebook",
@@ -159,7 +151,7 @@ export class Files {
     window: ShellWindow,
     { fileName, fingerprint, id, saveAs }: PageRequest,
     dialog: FileDialog,
-    content: () => Promise<string | Uint8Array>,
+    content: () => string,
     answer: (file: { fileName: string; fingerprint?: string }) => void,
   ) {
     const { recentFiles, shell } = this.options;
@@ -188,31 +180,22 @@ export class Files {
   private async sendSelectedFiles(
     window: ShellWindow,
     resourceId: unknown,
-    files: { path: string; content?: Uint8Array }[],
+    files: { path: string; content?: Uint8Array<ArrayBuffer> }[],
   ) {
-    const data = { resourceId: resourceId ?? "", file: await Promise.all(files.map(toPage)) };
+    const data = { resourceId: resourceId ?? "", file: files.map(toPage) };
     this.options.sendHostMessage(window, "selectFile", data);
   }
 }
 
-/** Bytes travel as Base64; the page bridge turns them back. */
-async function toPage({
-  path,
+function toPage({
   content,
+  path,
 }: {
   path: string;
-  content?: Uint8Array;
-}): Promise<SentFile> {
-  if (!content) return { path, content: "" };
-  const isPacked = content.length > longestPlainFile;
-  const bytes = Buffer.from(isPacked ? await pack(content, { level: 1 }) : content);
-  const fingerprint = fingerprintOf(content);
-  return { path, content: bytes.toString("base64"), fingerprint, ...(isPacked && { isPacked }) };
-}
-
-/** A text as the page means it. */
-async function plain(content: string, encoding: unknown): Promise<string | Uint8Array> {
-  return encoding === "gzip" ? unpack(Buffer.from(content, "base64")) : content;
+  content?: Uint8Array<ArrayBuffer>;
+}): OpenedFile {
+  if (!content) return { path, content: new Uint8Array() };
+  return { path, content, fingerprint: fingerprintOf(content) };
 }
 
 /** A new database is empty until something is written to it. */

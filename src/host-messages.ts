@@ -40,6 +40,7 @@ export function createHostMessageHandler(options: HostMessagesOptions) {
     saveFile: (window, data) => files.saveFile(window, data),
     editorSaveNotebook: (window, data) => files.saveNotebook(window, data),
     editorSaveScript: (window, data) => files.saveScript(window, data),
+    filesAreWritten: () => files.written(),
     desktopCommandStateChanged: (window, data) => {
       if (!options.isMainWindow(window)) return;
       commands.report(data);

@@ -19,7 +19,7 @@ interface MessageChannelsOptions {
   fileViewer: FileViewerHost;
   getBridge(): DesktopBackendBridge | undefined;
   isMainWindow(window: ShellWindow): boolean;
-  handleHostMessage(window: ShellWindow, message: HostMessage | undefined): void;
+  handleHostMessage(window: ShellWindow, message: HostMessage | undefined): Promise<void>;
 }
 
 /** Opens the channels on which pages reach the host. */
@@ -37,17 +37,7 @@ export function openMessageChannels(options: MessageChannelsOptions) {
       return window ? handler(window, payload) : refusal;
     });
 
-  /** Messages without an answer: their failures can only be logged. */
-  const receive = (channel: Channel, handler: (window: ShellWindow, payload: unknown) => void) =>
-    serve(channel, (window, payload) => {
-      try {
-        handler(window, payload);
-      } catch (error) {
-        appendDesktopLog(`escaped exception: ${describeError(error)}`);
-      }
-    });
-
-  receive(channels.hostMessageFromPage, (window, message) =>
+  serve(channels.hostMessageFromPage, (window, message) =>
     options.handleHostMessage(window, message as HostMessage),
   );
 
@@ -90,7 +80,14 @@ export function openMessageChannels(options: MessageChannelsOptions) {
     if (options.isMainWindow(window)) return getBridge()?.disconnect();
     return getBridge()?.removeWindow(window);
   });
-  receive(channels.backendSend, (window, payload) => getBridge()?.send(String(payload), window));
+  serve(channels.backendSend, (window, payload) => {
+    try {
+      getBridge()?.send(String(payload), window);
+    } catch (error) {
+      // Nobody waits for an answer.
+      appendDesktopLog(`escaped exception: ${describeError(error)}`);
+    }
+  });
 }
 
 /** The page shows it too, but a page that is not built yet or hangs cannot. */

@@ -1,7 +1,6 @@
 import type { HostMessage, MigrationStartAnswer } from "../protocol/host-messages";
 import type { NativeMenuEvent } from "../protocol/native-menus";
-import { nextTask } from "../protocol/next-task";
-import type { BackendBridge, HostBridge, OpenedFile, SentFile } from "../protocol/page-bridges";
+import type { BackendBridge, HostBridge, OpenedFile } from "../protocol/page-bridges";
 import type { BridgePort } from "../windowing";
 import { type Channel, channels } from "./channels";
 
@@ -16,7 +15,7 @@ const documentId = `${performance.timeOrigin}-${Math.random()}`;
 const hostBridge: HostBridge = {
   desktopShellVersion: port.version,
   postMessage: (message) => port.post(channels.hostMessageFromPage, message),
-  setMessageHandler: singleHandler<HostMessage>(channels.hostMessageToPage, withFiles),
+  setMessageHandler: singleHandler<HostMessage>(channels.hostMessageToPage),
   showNativeMenu: async (request) => {
     await port.request(channels.showNativeMenu, request);
   },
@@ -26,11 +25,12 @@ const hostBridge: HostBridge = {
   setNativeMenuHandler: singleHandler<NativeMenuEvent>(channels.nativeMenuEvent),
   canStartMigrationAssistant: () =>
     port.request(channels.canStartMigrationAssistant) as Promise<MigrationStartAnswer>,
-  openFiles: async (request) => {
-    const files = (await port.request(channels.openFiles, request)) as SentFile[];
-    return Promise.all(files.map(withBytes));
-  },
+  openFiles: (request) => port.request(channels.openFiles, request) as Promise<OpenedFile[]>,
   saveFile: (request) => port.request(channels.saveFile, request) as Promise<string | undefined>,
+  filesAreWritten: async () => {
+    // Only on the same channel does it come behind the texts that are to be saved.
+    await port.request(channels.hostMessageFromPage, { source: "app", command: "filesAreWritten" });
+  },
 };
 
 const backendBridge: BackendBridge = {
@@ -49,20 +49,13 @@ for (const [name, value] of Object.entries({ hostBridge, backendBridge })) {
 }
 
 /** Takes one handler at a time, and keeps what arrives before the first. */
-function singleHandler<Value>(
-  channel: Channel,
-  convert: (value: Value) => Value | Promise<Value> = (value) => value,
-) {
+function singleHandler<Value>(channel: Channel) {
   let early: Value[] | undefined = [];
   let handler: ((value: Value) => void) | undefined;
-  const take = (value: Value) => {
+  port.on(channel, (payload) => {
+    const value = payload as Value;
     if (handler) handler(value);
     else early?.push(value);
-  };
-  port.on(channel, (payload) => {
-    const value = convert(payload as Value);
-    if (value instanceof Promise) value.then(take, console.error);
-    else take(value);
   });
   return (next: (value: Value) => void) => {
     handler = next;
@@ -70,44 +63,4 @@ function singleHandler<Value>(
     early = undefined;
     for (const value of waiting) next(value);
   };
-}
-
-function withFiles(message: HostMessage): HostMessage | Promise<HostMessage> {
-  if (message.command !== "selectFile") return message;
-  const data = message.data as { file: SentFile[] };
-  const withContents = (file: OpenedFile[]) => ({ ...message, data: { ...data, file } });
-  const files = data.file.map(withBytes);
-  // What need not be unpacked keeps its place among the messages.
-  return data.file.some(({ isPacked }) => isPacked)
-    ? Promise.all(files).then(withContents)
-    : withContents(files as OpenedFile[]);
-}
-
-/** File contents travel as Base64, large ones packed, and reach the page as bytes. */
-function withBytes({ content, isPacked, ...file }: SentFile): OpenedFile | Promise<OpenedFile> {
-  if (!isPacked) return { ...file, content: bytesOf(content) };
-  return unpack(content).then((content) => ({ ...file, content }));
-}
-
-/** Part by part: all of a dump at once would hold up the page for seconds. */
-async function unpack(base64: string): Promise<Uint8Array<ArrayBuffer>> {
-  const { readable, writable } = new DecompressionStream("gzip");
-  const bytes = new Response(readable).arrayBuffer();
-  const writer = writable.getWriter();
-  for (let start = 0; start < base64.length; start += packedPart) {
-    await writer.write(bytesOf(base64.slice(start, start + packedPart)));
-    await nextTask();
-  }
-  await writer.close();
-  return new Uint8Array(await bytes);
-}
-
-/** Of whole groups of Base64. They can hold a hundred times as many bytes. */
-const packedPart = 64 * 1024;
-
-function bytesOf(base64: string) {
-  const characters = atob(base64);
-  const bytes = new Uint8Array(characters.length);
-  for (let index = 0; index < bytes.length; ++index) bytes[index] = characters.charCodeAt(index);
-  return bytes;
 }

@@ -1,44 +1,62 @@
+interface Call {
+  channel: string;
+  longTexts: string[];
+  answer(texts: string[]): void;
+}
+
 /**
- * What the page says to the host, in its order. A long payload comes apart from its call, in pieces:
- * whatever is said behind it waits for the last one.
+ * What the page says to the host, on each channel in its order. Long texts come apart from their call, in
+ * pieces: whatever is said behind it on its channel waits for the last one, and the others go on.
  */
 export class CallQueue {
-  private waiting: { answer(longPayload: string): void; payload?: string }[] = [];
-  private readonly payloads = new Map<string, { pieces: Uint8Array[]; isWhole: boolean }>();
+  private waiting: Call[] = [];
+  private readonly texts = new Map<string, { pieces: Uint8Array[]; isWhole: boolean }>();
 
-  /** Answers a call in its turn; one that has named a long payload is given that. */
-  push(answer: (longPayload: string) => void, payload?: string): void {
-    this.waiting.push({ answer, payload });
+  /** Answers a call in its turn, with the long texts that it has named. */
+  push(call: Call): void {
+    this.waiting.push(call);
     this.advance();
   }
 
-  add(payload: string, piece: Uint8Array, isLast: boolean): void {
-    const { pieces = [] } = this.payloads.get(payload) ?? {};
-    this.put(payload, [...pieces, piece], isLast);
+  add(name: string, piece: Uint8Array, isLast: boolean): void {
+    const text = this.texts.get(name) ?? { pieces: [], isWhole: false };
+    this.texts.set(name, text);
+    text.pieces.push(piece);
+    text.isWhole = isLast;
+    if (isLast) this.advance();
   }
 
-  put(payload: string, pieces: Uint8Array[], isWhole = true): void {
-    this.payloads.set(payload, { pieces, isWhole });
-    if (isWhole) this.advance();
+  /** In place of the pieces, of which some may have come. */
+  put(name: string, text: string): void {
+    this.texts.delete(name);
+    this.add(name, Buffer.from(text), true);
   }
 
   /** The document is gone. All that it has said counts, except for what it has not finished. */
   end(): void {
-    this.waiting = this.waiting.filter(({ payload }) => this.isHere(payload));
+    this.waiting = this.waiting.filter(({ longTexts }) => this.areHere(longTexts));
     this.advance();
-    this.payloads.clear();
+    this.texts.clear();
   }
 
-  private isHere(payload?: string): boolean {
-    return payload === undefined || this.payloads.get(payload)?.isWhole === true;
+  private areHere(names: string[]): boolean {
+    return names.every((name) => this.texts.get(name)?.isWhole);
   }
 
   private advance(): void {
-    while (this.waiting.length && this.isHere(this.waiting[0].payload)) {
-      const { answer, payload = "" } = this.waiting.shift()!;
-      const pieces = this.payloads.get(payload)?.pieces ?? [];
-      this.payloads.delete(payload);
-      answer(Buffer.concat(pieces).toString());
+    const held = new Set<string>();
+    const [ready, waiting]: [Call[], Call[]] = [[], []];
+    for (const call of this.waiting) {
+      if (!this.areHere(call.longTexts)) held.add(call.channel);
+      (held.has(call.channel) ? waiting : ready).push(call);
     }
+    this.waiting = waiting;
+    for (const { answer, longTexts } of ready) answer(longTexts.map((name) => this.take(name)));
+  }
+
+  private take(name: string): string {
+    const { pieces = [] } = this.texts.get(name) ?? {};
+    this.texts.delete(name);
+    return Buffer.concat(pieces).toString();
   }
 }

@@ -2,11 +2,12 @@ import { spawn } from "node:child_process";
 import { EventEmitter } from "node:events";
 import { readFileSync } from "node:fs";
 import { join } from "node:path";
+import { isDeepStrictEqual } from "node:util";
 import { AppAddresses } from "./app-addresses";
 import { Browser } from "./browser";
 import { Helper } from "./helper";
 import { type Claim, claim } from "./instance";
-import { MenuBar } from "./menu-model";
+import { Menu } from "./menu-model";
 import { messageAddress, PageServer } from "./page-server";
 import type {
   FileDialog,
@@ -31,7 +32,7 @@ export interface ShellOptions {
 export class DesktopShell implements Shell, WindowOwner {
   version = "";
   readonly icon: string;
-  readonly menuBar = new MenuBar();
+  menu = new Menu();
   private readonly emitter = new EventEmitter();
   private readonly addresses = new AppAddresses();
   private readonly handlers = new Map<string, (sender: Sender, payload: unknown) => unknown>();
@@ -78,7 +79,10 @@ export class DesktopShell implements Shell, WindowOwner {
   }
 
   setMenu(items: MenuItem[]): void {
-    if (!this.menuBar.set(items)) return;
+    const { drawn } = this.menu;
+    this.menu = new Menu(items);
+    // The host sets it anew after each report of its page, and mostly nothing of it can be seen.
+    if (isDeepStrictEqual(this.menu.drawn, drawn)) return;
     for (const window of this.windows) window.surface.drawMenuBar();
   }
 

@@ -1,18 +1,15 @@
 import { expect, it } from "vitest";
-import { MenuBar } from "./menu-model";
+import { Menu } from "./menu-model";
 
 it("finds what was chosen in a menu that has changed since, if it can be chosen by now", () => {
-  const bar = new MenuBar();
-  const set = (recent: string[], canSave: boolean) =>
-    bar.set([
-      ...recent.map((label) => ({ label })),
+  const menu = (recent: string[], canSave: boolean) =>
+    new Menu([
+      { label: "Recent", submenu: recent.map((label) => ({ label })) },
       { label: "File", submenu: [{ id: "save", label: "Save", enabled: canSave }] },
     ]);
-  set(["a.sql"], false);
-  const { revision } = bar;
-  const labels = () => [[0], [1, 0]].map((path) => bar.find(revision, path)?.label);
-  expect(labels()).toEqual(["a.sql", undefined]);
-  set(["b.sql", "a.sql"], false);
-  set(["b.sql", "a.sql"], true);
-  expect(labels()).toEqual(["a.sql", "Save"]);
+  const [recent, file] = menu(["a.sql"], true).drawn;
+  const chosen = [recent, file].map(({ submenu }) => submenu![0].id);
+  const labels = (now: Menu) => chosen.map((id) => now.find(id)?.label);
+  expect(labels(menu(["b.sql", "a.sql"], true))).toEqual(["a.sql", "Save"]);
+  expect(labels(menu(["b.sql"], false))).toEqual([undefined, undefined]);
 });

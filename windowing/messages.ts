@@ -1,4 +1,5 @@
 import type { Delivery } from "./page/port";
+import { takeParts } from "./parts";
 
 /**
  * What the host has to say to one document of a page, in order. While deliveries are under way the
@@ -10,7 +11,7 @@ export class MessageQueue {
   private waitingLength = 0;
   private movedAt = performance.now();
   /** Long payloads whose numbers the page has got. */
-  private readonly fetchable = new Map<number, Buffer>();
+  private readonly fetchable = new Map<number, Uint8Array>();
   private fetchableSize = 0;
   private deliver?: Deliver;
   private underWay = 0;
@@ -26,7 +27,7 @@ export class MessageQueue {
     const message = messageOf(to, payload);
     if (!this.waiting.length) this.movedAt = performance.now();
     this.waiting.push(message);
-    this.waitingLength += message.body.length;
+    this.waitingLength += lengthOf(message);
     // With all that is said in the same moment.
     queueMicrotask(() => void this.advance());
   }
@@ -36,7 +37,7 @@ export class MessageQueue {
   }
 
   /** The page has come for a long payload. Each is given once. */
-  take(number: number): Buffer | undefined {
+  take(number: number): Uint8Array | undefined {
     const payload = this.fetchable.get(number);
     if (!payload) return undefined;
     this.fetchable.delete(number);
@@ -63,21 +64,24 @@ export class MessageQueue {
     void this.advance();
   }
 
+  /** The page gets the number and comes for the rest. */
+  private offer(payload: Uint8Array): number {
+    this.fetchable.set(++lastNumber, payload);
+    this.fetchableSize += payload.length;
+    return lastNumber;
+  }
+
   private nextBatch(): Delivery[] {
     const batch: Delivery[] = [];
     for (let size = 0; size < long && batch.length < this.waiting.length; ) {
-      const { to, form, body } = this.waiting[batch.length];
-      if (body.length < long) {
-        batch.push([to, form, body.toString()]);
-        size += body.length;
-      } else {
-        if (this.fetchableSize >= enoughFetchable) break;
-        const payload = typeof body === "string" ? Buffer.from(body) : body;
-        this.fetchable.set(++lastNumber, payload);
-        this.fetchableSize += payload.length;
-        batch.push([to, form, lastNumber]);
-      }
-      this.waitingLength -= body.length;
+      const message = this.waiting[batch.length];
+      const { to, form, body, bytes } = message;
+      const isLong = body.length >= long;
+      if ((isLong || bytes.length) && this.fetchableSize >= enoughFetchable) break;
+      if (!isLong) size += body.length;
+      const sent = isLong ? this.offer(Buffer.from(body)) : body.toString();
+      batch.push([to, form, sent, ...bytes.map((part) => this.offer(part))]);
+      this.waitingLength -= lengthOf(message);
     }
     if (batch.length) this.movedAt = performance.now();
     this.waiting.splice(0, batch.length);
@@ -91,6 +95,8 @@ interface Message {
   to: string | number;
   form: Delivery[1];
   body: string | Buffer;
+  /** What its JSON cannot hold. */
+  bytes: Uint8Array[];
 }
 
 /** From this length on a payload is fetched by the page. */
@@ -102,10 +108,15 @@ const enoughFetchable = 4 * 1024 * 1024;
 let lastNumber = 0;
 
 function messageOf(to: string | number, payload: unknown): Message {
-  if (payload === undefined) return { to, form: "none", body: "" };
-  if (payload instanceof Buffer) return { to, form: "text", body: payload };
+  if (payload === undefined) return { to, form: "none", body: "", bytes: [] };
+  const isText = typeof payload === "string" && payload.isWellFormed();
+  if (isText || payload instanceof Buffer) return { to, form: "text", body: payload, bytes: [] };
   // Half a character cannot be written as bytes, only as the escape that JSON has for it.
-  if (typeof payload === "string" && payload.isWellFormed())
-    return { to, form: "text", body: payload };
-  return { to, form: "json", body: JSON.stringify(payload) };
+  const bytes: Uint8Array[] = [];
+  const body = JSON.stringify(takeParts(payload, (value) => value instanceof Uint8Array, bytes));
+  return { to, form: "json", body, bytes };
+}
+
+function lengthOf({ body, bytes }: Message): number {
+  return bytes.reduce((sum, { length }) => sum + length, body.length);
 }

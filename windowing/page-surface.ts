@@ -1,5 +1,5 @@
 import { FileChooser } from "./file-chooser";
-import { drawnItems, itemAt, type MenuBar } from "./menu-model";
+import { Menu } from "./menu-model";
 import type { FileDialogAnswer } from "./page/file-dialog";
 import type { PopupRequest } from "./page/menus";
 import type { Surface, SurfaceMessage } from "./page/surface";
@@ -13,11 +13,12 @@ export class PageSurface {
   private connected = false;
   private lastId = 0;
   private title?: { text: string; lock: boolean };
-  private popupMenu?: { id: number; items: MenuItem[]; closed?: () => void };
+  private popupMenu?: { id: number; menu: Menu; closed?: () => void };
   private readonly dialogs = new Map<number, OpenDialog>();
 
   constructor(
-    private readonly menuBar: MenuBar | undefined,
+    /** What the menu bar shows by now, if there is one. */
+    private readonly menuBar: (() => Menu) | undefined,
     /** Runs an expression in the shell's world of the page. */
     private readonly run: (expression: string) => void,
     private readonly choose: (item: MenuItem) => void,
@@ -44,7 +45,7 @@ export class PageSurface {
   }
 
   drawMenuBar(): void {
-    if (this.menuBar) this.call("setMenu", this.menuBar.revision, this.menuBar.drawn);
+    if (this.menuBar) this.call("setMenu", this.menuBar().drawn);
   }
 
   setTitle(text: string, lock: boolean): void {
@@ -59,8 +60,9 @@ export class PageSurface {
   ): { close(): void } {
     this.endPopup();
     const id = ++this.lastId;
-    this.popupMenu = { id, items, closed };
-    this.call("openPopup", { ...at, id, items: drawnItems(items) });
+    const menu = new Menu(items);
+    this.popupMenu = { id, menu, closed };
+    this.call("openPopup", { ...at, id, items: menu.drawn });
     // Without a page there is nowhere to draw it.
     if (!this.connected) queueMicrotask(() => this.endPopup(id));
     return { close: () => this.call("closePopup", id) };
@@ -101,14 +103,8 @@ export class PageSurface {
 
   receive(message: SurfaceMessage): void {
     switch (message.type) {
-      case "menu": {
-        const item = this.menuBar?.find(message.revision, message.path);
-        if (item) this.choose(item);
-        break;
-      }
-      case "popupChosen": {
-        const { popupMenu } = this;
-        const item = popupMenu?.id === message.popup && itemAt(popupMenu.items, message.path);
+      case "chosen": {
+        const item = this.menuOf(message.popup)?.find(message.item);
         if (item) this.choose(item);
         break;
       }
@@ -135,6 +131,12 @@ export class PageSurface {
         this.dialogs.get(message.dialog)?.receive(message);
         break;
     }
+  }
+
+  /** Where something was chosen: in the menu bar, or in a popup that is still the last one. */
+  private menuOf(popup: number | undefined): Menu | undefined {
+    if (popup === undefined) return this.menuBar?.();
+    return popup === this.popupMenu?.id ? this.popupMenu.menu : undefined;
   }
 
   private open<Result>(

@@ -36,10 +36,16 @@ describe("messages", () => {
     await page.evaluate(() => {
       const world = globalThis as unknown as PageWorld;
       world.got = [];
-      world.host.on("line", (line) => world.got.push(line));
+      // The driver would take bytes for an object.
+      const plain = (_: string, value: unknown) =>
+        value instanceof Uint8Array ? [...value] : value;
+      world.host.on("line", (line) => {
+        const hasBytes = Object(line).files !== undefined;
+        world.got.push(hasBytes ? JSON.parse(JSON.stringify(line, plain)) : line);
+      });
     });
     const long = "é€😀".repeat(30_000);
-    const lines = [
+    const lines: unknown[] = [
       "short",
       ...Array.from({ length: 10 }, (_, index) => `${index}${long}`),
       { rows: [1, null, "\u2028"], long },
@@ -51,6 +57,9 @@ describe("messages", () => {
     // Bytes are a text that nobody has read on the way.
     for (const text of ["short €", long]) window.post("line", Buffer.from(text));
     lines.push("short €", long);
+    const bytes = [0, 255, 128];
+    window.post("line", { files: [{ bytes: Buffer.from(bytes) }, { bytes: new Uint8Array() }] });
+    lines.push({ files: [{ bytes }, { bytes: [] }] });
     await expect
       .poll(() => page.evaluate(() => (globalThis as unknown as PageWorld).got.length))
       .toBe(lines.length);
@@ -62,7 +71,7 @@ describe("messages", () => {
   });
 
   it("reach the host in their order, whatever their length, also where the network fails", async () => {
-    test.shell.handle("length", (_, payload) => (payload as string).length);
+    test.shell.handle("other", () => test.heard.length);
     await test.open();
     const page = await test.page();
     const tell = () =>
@@ -72,11 +81,13 @@ describe("messages", () => {
         const long = "é€😀".repeat(200_000);
         const lines = ["a", long, "b", `.${long}`, { long }, undefined, `half: \ud83d${long}`, 3];
         for (const line of lines) host.post("tell", line);
-        return host.request("length", long);
+        const other = host.request("other");
+        return host.request("tell", "end").then(() => other);
       });
     const long = "é€😀".repeat(200_000);
-    const lines = ["a", long, "b", `.${long}`, { long }, null, `half: \ud83d${long}`, 3];
-    expect(await tell()).toBe(long.length);
+    const lines = ["a", long, "b", `.${long}`, { long }, null, `half: \ud83d${long}`, 3, "end"];
+    // What belongs to another channel goes on while a long text is on its way.
+    expect(await tell()).toBe(1);
     expect(isDeepStrictEqual(test.heard, lines)).toBe(true);
 
     test.heard.length = 0;
@@ -85,7 +96,7 @@ describe("messages", () => {
       refused++;
       return route.abort();
     });
-    expect(await tell()).toBe(long.length);
+    expect(await tell()).toBe(1);
     expect(isDeepStrictEqual(test.heard, lines)).toBe(true);
     expect(refused).toBeGreaterThan(0);
     await page.unroute("**/.shell/payload/**");
@@ -297,6 +308,8 @@ it("tells screen readers which item of a menu the keys are at, and how it is", a
   test.shell.setMenu([{ label: "Run", submenu }]);
   await test.open({ menuBar: true });
   const page = await test.page();
+  // Its key does nothing before the menu is there.
+  await page.getByText("Run", { exact: true }).waitFor();
   const spoken = page.locator("[aria-live=assertive]");
   for (const [key, text] of [
     ["F10", "Run: Log, checked"],
@@ -307,6 +320,39 @@ it("tells screen readers which item of a menu the keys are at, and how it is", a
     await page.keyboard.press(key);
     await expect.poll(() => spoken.textContent()).toBe(text);
   }
+});
+
+it("keeps the mark on its item when others come before it", async () => {
+  const [former, latest] = [
+    { label: "former.sql", click: vi.fn() },
+    { label: "latest.sql", click: vi.fn() },
+  ];
+  test.shell.setMenu([{ label: "Recent", submenu: [former] }]);
+  await test.open({ menuBar: true });
+  const page = await test.page();
+  await page.getByText("Recent", { exact: true }).click();
+  await page.keyboard.press("ArrowDown");
+  test.shell.setMenu([{ label: "Recent", submenu: [latest, former] }]);
+  await page.getByText("latest.sql", { exact: true }).waitFor();
+  await page.keyboard.press("Enter");
+  await expect.poll(() => former.click.mock.calls.length).toBe(1);
+  expect(latest.click).not.toHaveBeenCalled();
+});
+
+it("takes a quick click beside an open submenu", async () => {
+  const click = vi.fn();
+  const submenu = [
+    { label: "More", submenu: [{ label: "Tell" }] },
+    { label: "Stop", click },
+  ];
+  test.shell.setMenu([{ label: "Run", submenu }]);
+  await test.open({ menuBar: true });
+  const page = await test.page();
+  await page.getByText("Run", { exact: true }).click();
+  await page.getByText("More", { exact: true }).hover();
+  await page.getByText("Tell", { exact: true }).waitFor();
+  await page.getByText("Stop", { exact: true }).click();
+  await expect.poll(() => click.mock.calls.length).toBe(1);
 });
 
 describe("a dialog", () => {
@@ -332,7 +378,8 @@ describe("a dialog", () => {
     const start = join(test.folder, "old.sql");
     const path = test.shell.saveDialog(window, { start });
     await page.getByLabel("Name", { exact: true }).waitFor();
-    await page.keyboard.type("new");
+    // The ending is there already.
+    await page.keyboard.type("new.sql");
     await page.keyboard.press("Enter");
     expect(await path).toBe(join(test.folder, "new.sql"));
     expect(test.heard).toEqual([]);
@@ -384,6 +431,21 @@ describe("a dialog", () => {
     await page.getByText("deep.sql").dblclick();
     expect(await opened).toEqual([join(inner, "deep.sql")]);
     reading.mockRestore();
+  });
+
+  it("shows the folder of a typed path, and takes it with Enter once more", async () => {
+    const window = await test.open();
+    const page = await test.page();
+    const inner = join(test.folder, "outer/inner");
+    mkdirSync(inner, { recursive: true });
+    const start = join(test.folder, "outer");
+    const chosen = test.shell.openDialog(window, { start, folders: true, files: false });
+    await page.getByRole("option", { name: "inner" }).waitFor();
+    await page.getByLabel("Folder", { exact: true }).fill(inner);
+    await page.keyboard.press("Enter");
+    await page.getByText("No folders here.").waitFor();
+    await page.keyboard.press("Enter");
+    expect(await chosen).toEqual([inner]);
   });
 
   it("goes on by keys from a file that was clicked, and begins beside it the next time", async () => {

@@ -1,11 +1,12 @@
 import { EventEmitter } from "node:events";
+import { gunzipSync } from "node:zlib";
 import type { Browser, Session } from "./browser";
 import type { Events, PausedRequest } from "./browser-protocol";
 import { CallQueue } from "./calls";
 import { PageFrames } from "./frames";
 import { Geometry } from "./geometry";
 import { Heartbeat } from "./heartbeat";
-import type { MenuBar } from "./menu-model";
+import type { Menu } from "./menu-model";
 import { MessageQueue } from "./messages";
 import { names } from "./names";
 import type { PageCall } from "./page/port";
@@ -13,6 +14,7 @@ import type { SurfaceMessage } from "./page/surface";
 import { bridgeScript, firstPageScript, surfaceScript } from "./page-scripts";
 import { messageAddress } from "./page-server";
 import { PageSurface } from "./page-surface";
+import { withParts } from "./parts";
 import type { BrowserEvent } from "./pipe";
 import type { MenuItem, Rect, Sender, ShellWindow, WindowOptions } from "./shell";
 import { StandardItems } from "./standard-items";
@@ -22,7 +24,8 @@ export interface WindowOwner {
   readonly version: string;
   /** The address of the program's icon, with the picture in it. */
   readonly icon: string;
-  readonly menuBar: MenuBar;
+  /** What the menu bar of all windows shows. */
+  readonly menu: Menu;
   workAreas(): Rect[];
   toBrowser(url: string): string;
   toApp(url: string): string;
@@ -86,7 +89,7 @@ export class BrowserWindow implements ShellWindow {
       quit: () => owner.quit(),
     });
     this.surface = new PageSurface(
-      options.menuBar ? owner.menuBar : undefined,
+      options.menuBar ? () => owner.menu : undefined,
       (expression) => this.evaluate(expression, this.surfaceContext).catch(() => {}),
       (item) => this.choose(item),
     );
@@ -256,18 +259,18 @@ export class BrowserWindow implements ShellWindow {
   }
 
   /** A long payload that the page has come for. */
-  takePayload(url: URL): Buffer | undefined {
+  takePayload(url: URL): Uint8Array | undefined {
     if (!url.pathname.startsWith(names.longPayloads)) return undefined;
     return this.messages.take(Number(url.pathname.slice(names.longPayloads.length)));
   }
 
-  /** A piece of a long payload of the page. False when the request is about something else. */
+  /** A piece of a long text of the page. False when the request is about something else. */
   receivePayload({ url, method, postDataEntries }: PausedRequest["request"]): boolean {
     const { pathname } = new URL(url);
     if (method !== "POST" || !pathname.startsWith(names.longPayloads)) return false;
     const [name, place] = pathname.slice(names.longPayloads.length).split("/");
     const pieces = postDataEntries?.map(({ bytes }) => bytes) ?? [];
-    this.calls.add(name, Buffer.concat(pieces), place === "last");
+    this.calls.add(name, gunzipSync(Buffer.concat(pieces)), place === "last");
     return true;
   }
 
@@ -392,26 +395,25 @@ export class BrowserWindow implements ShellWindow {
       if (mainFrame) this.welcomeDocument(contextId);
       return;
     }
-    const call = JSON.parse(payload) as PageCall | [name: string, longPayload: string];
-    if (call.length === 2) {
-      const [longPayload, text] = call;
-      if (mainFrame) this.calls.put(longPayload, [Buffer.from(text)]);
+    const call = JSON.parse(payload) as PageCall | [longText: string, text: string];
+    if (typeof call[1] === "string") {
+      if (mainFrame) this.calls.put(call[0], call[1]);
       return;
     }
-    const [channel, request, content, longPayload, form] = call;
+    const [channel, request, content, ...longTexts] = call as PageCall;
     const sender = { window: this, frameUrl: this.owner.toApp(speaker.frameUrl), mainFrame };
     // A reloaded page must not get the answers meant for the one before.
     const asker = contextId === this.document ? this.messages : undefined;
-    this.calls.push((text) => {
-      const given = !longPayload ? content : form === "json" ? JSON.parse(text) : text;
-      const answer = this.owner.onMessage(channel, sender, given);
+    const answer = (texts: string[]) => {
+      const answered = this.owner.onMessage(channel, sender, withParts(content, texts));
       // Nobody waits for the end of a one-way message: its failure is the host's to log.
       if (!request) return;
-      answer.then(
+      answered.then(
         (value) => asker?.push(request, value),
         (error) => asker?.push(-request, error instanceof Error ? error.message : String(error)),
       );
-    }, longPayload);
+    };
+    this.calls.push({ channel, longTexts, answer });
   }
 
   private welcomeDocument(contextId: string): void {

@@ -12,10 +12,13 @@ export interface DrawnBox {
   alone: boolean;
 }
 
-/** A question over the whole page; the page behind it neither gets keys nor clicks. */
-export function createDialogs(stage: Stage) {
+/** Questions over the whole page; the page behind them neither gets keys nor clicks. */
+export class Dialogs {
+  constructor(private readonly stage: Stage) {}
+
   /** Opens a dialog around its content. The function it returns closes it. */
-  function open(name: string, content: Node[], onCancel: () => void): () => void {
+  open(name: string, content: Node[], onCancel: () => void): () => void {
+    const { root } = this.stage;
     const dialog = element("dialog", { className: name }, ...content);
     // The page's own dialogs may stand open: one on top of them is the only one that can be used.
     dialog.addEventListener("cancel", (event) => {
@@ -32,13 +35,15 @@ export function createDialogs(stage: Stage) {
       const typing = /^([acvxyz]|Arrow\w+|Home|End|Backspace|Delete|Insert)$/i;
       if ((event.ctrlKey || event.metaKey) && !typing.test(event.key)) event.preventDefault();
     });
-    const before = (stage.root.activeElement ?? document.activeElement) as HTMLElement | null;
-    stage.root.append(dialog);
+    const before = (root.activeElement ?? document.activeElement) as HTMLElement | null;
+    root.append(dialog);
     dialog.ariaLabelledByElements = [...dialog.querySelectorAll("h1")];
     // Of a question, the focus alone would tell no more than a button.
     dialog.ariaDescribedByElements = [...dialog.querySelectorAll(".text > p")];
     dialog.showModal();
     return () => {
+      // The host may end what the user has closed: the focus is somewhere else by then.
+      if (!dialog.isConnected) return;
       // Closed first, the browser would give back the focus without the selection, and an editor that
       // draws its own text would neither copy nor paste.
       dialog.remove();
@@ -46,13 +51,7 @@ export function createDialogs(stage: Stage) {
     };
   }
 
-  function button(text: string, onClick: () => void, main = false): HTMLButtonElement {
-    const made = element("button", { type: "button", className: main ? "main" : "" }, text);
-    made.addEventListener("click", onClick);
-    return made;
-  }
-
-  function openBox(box: DrawnBox, answer: (button: number) => void): void {
+  openBox(box: DrawnBox, answer: (button: number) => void): void {
     const finish = (pressed: number): void => {
       close();
       answer(pressed);
@@ -64,7 +63,7 @@ export function createDialogs(stage: Stage) {
     const row = element("footer", {}, ...buttons);
     row.addEventListener("keydown", (event) => {
       const by = { ArrowLeft: -1, ArrowRight: 1 }[event.key];
-      const at = [...row.children].indexOf(stage.root.activeElement as Element);
+      const at = [...row.children].indexOf(this.stage.root.activeElement as Element);
       if (by) (row.children[at + by] as HTMLElement | undefined)?.focus();
     });
     const text = element(
@@ -74,15 +73,17 @@ export function createDialogs(stage: Stage) {
       element("p", {}, box.message),
     );
     if (box.detail) text.append(element("p", { className: "detail" }, box.detail));
-    const close = open(
+    const close = this.open(
       box.alone ? "box alone" : "box",
       [element("section", {}, icon(box.kind), text), row],
       () => finish(0),
     );
     buttons[0].focus();
   }
-
-  return { open, button, openBox };
 }
 
-export type Dialogs = ReturnType<typeof createDialogs>;
+export function button(text: string, onClick: () => void, main = false): HTMLButtonElement {
+  const made = element("button", { type: "button", className: main ? "main" : "" }, text);
+  made.addEventListener("click", onClick);
+  return made;
+}

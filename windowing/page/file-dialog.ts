@@ -1,6 +1,6 @@
-import type { Dialogs } from "./dialogs";
+import { button, type Dialogs } from "./dialogs";
 import { element, type IconName, icon } from "./draw";
-import { createFileList, type FolderEntry } from "./file-list";
+import { FileList, type FolderEntry } from "./file-list";
 
 export interface DrawnFileDialog {
   id: number;
@@ -41,202 +41,246 @@ export interface FileDialogAnswer {
   done?: boolean;
 }
 
-/** The open and save dialogs. */
-export function createFileDialogs(
-  { open, button }: Dialogs,
-  ask: (dialog: number, request: FileDialogRequest) => void,
-) {
-  const answerTakers = new Map<number, (answer: FileDialogAnswer) => void>();
+/** An open or save dialog. */
+export class FileDialog {
+  private folder: FolderListing = { path: "", entries: [] };
+  /** The first folder is still being read. What is typed until it comes stays, and Enter waits for it. */
+  private isReading = true;
+  private isAccepted = false;
+  /** The choice that the host was asked about last. */
+  private asked = "";
+  private readonly up = tool("up", "Folder above (Alt+Up)", () => this.goUp());
+  private readonly path = element("input", {
+    className: "path",
+    spellcheck: false,
+    ariaLabel: "Folder",
+  });
+  private readonly hidden = tool("hidden", "Show hidden files (Ctrl+H)", () => this.toggleHidden());
+  private readonly places: HTMLElement;
+  private readonly list: FileList;
+  /** A question, or what stands in the way. */
+  private readonly note = element("div", { className: "note", role: "status" });
+  private readonly filter: HTMLSelectElement;
+  private readonly name: HTMLInputElement;
+  /** Of the name that a new file gets at first. */
+  private readonly ending: string;
+  private readonly main: HTMLButtonElement;
+  private readonly close: () => void;
 
-  function iconButton(picture: IconName, title: string, onClick: () => void): HTMLButtonElement {
-    const made = button("", onClick);
-    made.append(icon(picture));
-    return Object.assign(made, { className: "tool", title, ariaLabel: title });
-  }
-
-  function openFileDialog(options: DrawnFileDialog): void {
-    const { id, saving, filters } = options;
-    let folder: FolderListing = { path: "", entries: [] };
-    /** The first folder is still being read. What is typed until it comes stays, and Enter waits for it. */
-    let isReading = true;
-    let isAccepted = false;
-    /** The choice that the host was asked about last. */
-    let asked = "";
-
-    const list = createFileList(options, {
-      marked(entry) {
-        if (saving && entry && !entry.folder && !isReading) name.value = entry.name;
-        showReadiness();
-      },
-      entered(entry) {
-        if (entry?.folder) go(`${folder.path}/${entry.name}`);
-        else accept();
-      },
-      up: () => goUp(),
+  constructor(
+    dialogs: Dialogs,
+    private readonly options: DrawnFileDialog,
+    private readonly ask: (request: FileDialogRequest) => void,
+  ) {
+    const { filters, folders, saving } = options;
+    [this.ending = ""] = /(?<=.)\.[^.]*$/.exec(options.name) ?? [];
+    this.places = placesView(options.places, (path) => this.go(path));
+    this.filter = filterField(filters);
+    this.name = element("input", { value: options.name, spellcheck: false, ariaLabel: "Name" });
+    this.main = button(options.button, () => this.accept(), true);
+    this.list = new FileList(options, {
+      marked: (entry) => this.onMarked(entry),
+      entered: (entry) =>
+        entry?.folder ? this.go(`${this.folder.path}/${entry.name}`) : this.accept(),
+      up: () => this.goUp(),
     });
-    const path = element("input", { className: "path", spellcheck: false, ariaLabel: "Folder" });
-    const up = iconButton("up", "Folder above (Alt+Up)", goUp);
-    const hidden = iconButton("hidden", "Show hidden files (Ctrl+H)", toggleHidden);
-    const tools = element("div", { className: "tools" }, up, path, hidden);
-    if (saving || options.folders) {
-      tools.append(iconButton("newFolder", "New folder", askFolderName));
-    }
-    const places = element("nav", { ariaLabel: "Places" });
-    const name = element("input", { value: options.name, spellcheck: false, ariaLabel: "Name" });
-    const filter = element("select", { ariaLabel: "Kind of file", hidden: !filters.length });
-    const fields = element("div", { className: "fields" }, filter);
-    if (saving) fields.prepend(element("label", {}, "Name", name));
-    const note = element("div", { className: "note", role: "status" });
-    const main = button(options.button, () => accept(), true);
-
-    function go(to: string): void {
-      isAccepted = false;
-      ask(id, { type: "list", path: to });
-    }
-
-    function goUp(): void {
-      if (folder.parent) go(folder.parent);
-    }
-
-    function toggleHidden(): void {
-      hidden.ariaPressed = String(list.toggleHidden());
-    }
-
-    function showReadiness(): void {
-      const isReady = saving ? name.value.trim() : list.marked().length || options.folders;
-      main.disabled = !isReady;
-    }
-
-    function accept(replaces = false): void {
-      if (isReading) {
-        isAccepted = true;
-        return;
-      }
-      const names = saving ? [name.value.trim()].filter(Boolean) : list.marked();
-      const choice = { path: folder.path, names, filter: filter.selectedIndex };
-      const text = JSON.stringify(choice);
-      // "Replace" is meant for the file in the question, not for a name that was typed since.
-      const replace = replaces && text === asked;
-      asked = text;
-      ask(id, { type: "accept", ...choice, replace });
-    }
-
-    function cancel(): void {
-      ask(id, { type: "cancel" });
-      close();
-    }
-
-    /** Escape ends a question in the dialog first. */
-    function leave(): void {
-      if (!note.classList.contains("question")) {
-        cancel();
-        return;
-      }
-      tell("");
-      if (saving) name.focus();
-      else list.focus();
-    }
-
-    function tell(kind: "" | "error" | "question", ...content: (Node | string)[]): void {
-      note.className = `note ${kind}`;
-      note.replaceChildren(...content);
-    }
-
-    function askFolderName(): void {
-      const ariaLabel = "Name of the new folder";
-      const field = element("input", { value: "New folder", spellcheck: false, ariaLabel });
-      const make = (): void =>
-        ask(id, { type: "makeFolder", path: folder.path, name: field.value });
-      onEnter(field, make);
-      tell("question", `${ariaLabel}:`, field, button("Create", make));
-      field.select();
-    }
-
-    function onEnter(field: HTMLInputElement, action: () => void): void {
-      field.addEventListener("keydown", (event) => {
-        if (event.key !== "Enter" || event.isComposing) return;
-        event.stopPropagation();
-        action();
-      });
-    }
-
-    function onAnswer(answer: FileDialogAnswer): void {
-      const { listing, mark, error, exists, done } = answer;
-      if (done) {
-        close();
-        return;
-      }
-      tell("");
-      if (listing) {
-        folder = listing;
-        if (!isReading || !path.value) path.value = listing.path;
-        up.disabled = !listing.parent;
-        for (const place of places.querySelectorAll("button")) {
-          place.ariaCurrent = String(place.title === listing.path);
-        }
-        list.show(listing.entries, mark);
-      }
-      if (error) tell("error", icon("error"), error);
-      if (exists) {
-        const replace = button("Replace", () => accept(true));
-        tell("question", icon("warning"), `“${exists}” exists already.`, replace);
-        replace.focus();
-      }
-      if (!isReading) return;
-      isReading = false;
-      if (listing && isAccepted) accept();
-    }
-
-    onEnter(path, () => go(path.value));
+    if (filters.length) this.list.filter(filters[0].extensions);
+    this.filter.addEventListener("change", () =>
+      this.list.filter(filters[this.filter.selectedIndex].extensions),
+    );
+    onEnter(this.path, () => this.takePath());
     // Their own events end at the edge of the stage, so the keys tell that the text has changed.
-    name.addEventListener("keyup", showReadiness);
-    filter.addEventListener("change", () => list.filter(filters[filter.selectedIndex].extensions));
-    for (const { name: kind, extensions } of filters) {
-      const endings = extensions.map((each) => (each === "*" ? each : `*.${each}`)).join(", ");
-      filter.append(element("option", {}, `${kind} (${endings})`));
-    }
-    if (filters.length) list.filter(filters[0].extensions);
-    for (const place of options.places) {
-      const made = button("", () => go(place.path));
-      made.title = place.path;
-      made.append(icon(place.icon), place.name);
-      places.append(made);
-    }
+    this.name.addEventListener("keyup", () => this.showReadiness());
 
     const title = element("h1", {}, options.title);
-    const content = element("section", {}, places, list.view);
-    const footer = element("footer", {}, fields, button("Cancel", cancel), main);
-    const close = open("files", [title, tools, content, note, footer], leave);
-    const isText = (target: EventTarget | null) => target instanceof HTMLInputElement;
-    title.parentElement?.addEventListener("keydown", (event) => {
-      if (event.isComposing) return;
-      const control = event.ctrlKey || event.metaKey;
-      if (event.key === "ArrowUp" && event.altKey) goUp();
-      else if (event.key.toLowerCase() === "h" && control) toggleHidden();
-      else if (event.key.toLowerCase() === "a" && control && !isText(event.target)) list.markAll();
-      else if (event.key === "Enter" && !(event.target instanceof HTMLButtonElement)) accept();
-      else if (event.key === "ArrowDown" && event.target === path) list.focus();
-      else if (/^[/~]$/.test(event.key) && !isText(event.target)) {
-        // No name begins so: it is a path.
-        path.value = event.key;
-        path.focus();
-      } else return;
-      event.preventDefault();
-    });
-    answerTakers.set(id, onAnswer);
-    showReadiness();
-    if (!saving) {
-      list.focus();
-      return;
-    }
-    name.focus();
-    // The ending stays when a new name is typed.
-    const ending = name.value.lastIndexOf(".");
-    name.setSelectionRange(0, ending > 0 ? ending : name.value.length);
+    const tools = element("div", { className: "tools" }, this.up, this.path, this.hidden);
+    if (saving || folders) tools.append(tool("newFolder", "New folder", () => this.askName()));
+    const content = element("section", {}, this.places, this.list.view);
+    const fields = element("div", { className: "fields" }, this.filter);
+    if (saving) fields.prepend(element("label", {}, "Name", this.name));
+    const cancel = button("Cancel", () => this.cancel());
+    const footer = element("footer", {}, fields, cancel, this.main);
+    this.close = dialogs.open("files", [title, tools, content, this.note, footer], () =>
+      this.leave(),
+    );
+    title.parentElement?.addEventListener("keydown", (event) => this.onKey(event));
+    this.showReadiness();
+    if (saving) this.focusName();
+    else this.list.focus();
   }
 
-  return {
-    openFileDialog,
-    answerFileDialog: (id: number, answer: FileDialogAnswer) => answerTakers.get(id)?.(answer),
-  };
+  /** What the host answers. */
+  take({ done, error, exists, listing, mark }: FileDialogAnswer): void {
+    if (done) {
+      this.close();
+      return;
+    }
+    this.tell("");
+    if (listing) this.show(listing, mark);
+    if (error) this.tell("error", icon("error"), error);
+    if (exists) {
+      const replace = button("Replace", () => this.accept(true));
+      this.tell("question", icon("warning"), `“${exists}” exists already.`, replace);
+      replace.focus();
+    }
+    if (!this.isReading) return;
+    this.isReading = false;
+    if (listing && this.isAccepted) this.accept();
+  }
+
+  private show(listing: FolderListing, mark?: string): void {
+    this.folder = listing;
+    if (!this.isReading || !this.path.value) this.path.value = listing.path;
+    this.up.disabled = !listing.parent;
+    for (const place of this.places.querySelectorAll("button")) {
+      place.ariaCurrent = String(place.title === listing.path);
+    }
+    this.list.show(listing.entries, mark);
+  }
+
+  private go(path: string): void {
+    this.isAccepted = false;
+    this.ask({ type: "list", path });
+  }
+
+  /** Where folders are chosen, the one that is shown already is meant. */
+  private takePath(): void {
+    const { folder, list, options, path } = this;
+    const isChosen = !options.files && !options.saving && !list.marked.length;
+    if (isChosen && path.value === folder.path) this.accept();
+    else this.go(path.value);
+  }
+
+  private goUp(): void {
+    if (this.folder.parent) this.go(this.folder.parent);
+  }
+
+  private toggleHidden(): void {
+    this.hidden.ariaPressed = String(this.list.toggleHidden());
+  }
+
+  private accept(replaces = false): void {
+    if (this.isReading) {
+      this.isAccepted = true;
+      return;
+    }
+    const { filter, folder, list, options } = this;
+    const names = options.saving ? [this.newName()].filter(Boolean) : list.marked;
+    const choice = { path: folder.path, names, filter: filter.selectedIndex };
+    const text = JSON.stringify(choice);
+    // "Replace" is meant for the file in the question, not for a name that was typed since.
+    const replace = replaces && text === this.asked;
+    this.asked = text;
+    this.ask({ type: "accept", ...choice, replace });
+  }
+
+  /** Some type the ending, though it has stayed behind what they type. */
+  private newName(): string {
+    const { ending, folder } = this;
+    const text = this.name.value.trim();
+    const isTwice = ending && text.endsWith(ending + ending);
+    const isThere = folder.entries.some(({ name }) => name === text);
+    return isTwice && !isThere ? text.slice(0, -ending.length) : text;
+  }
+
+  private cancel(): void {
+    this.ask({ type: "cancel" });
+    this.close();
+  }
+
+  /** Escape ends a question in the dialog first. */
+  private leave(): void {
+    if (!this.note.classList.contains("question")) {
+      this.cancel();
+      return;
+    }
+    this.tell("");
+    if (this.options.saving) this.name.focus();
+    else this.list.focus();
+  }
+
+  private tell(kind: "" | "error" | "question", ...content: (Node | string)[]): void {
+    this.note.className = `note ${kind}`;
+    this.note.replaceChildren(...content);
+  }
+
+  /** For a new folder. */
+  private askName(): void {
+    const ariaLabel = "Name of the new folder";
+    const field = element("input", { value: "New folder", spellcheck: false, ariaLabel });
+    const make = (): void =>
+      this.ask({ type: "makeFolder", path: this.folder.path, name: field.value });
+    onEnter(field, make);
+    this.tell("question", `${ariaLabel}:`, field, button("Create", make));
+    field.select();
+  }
+
+  /** The ending stays when a new name is typed. */
+  private focusName(): void {
+    this.name.focus();
+    this.name.setSelectionRange(0, this.name.value.length - this.ending.length);
+  }
+
+  private onMarked(entry: FolderEntry | undefined): void {
+    const { isReading, name, options } = this;
+    if (options.saving && entry && !entry.folder && !isReading) name.value = entry.name;
+    this.showReadiness();
+  }
+
+  private showReadiness(): void {
+    const { list, main, name, options } = this;
+    const isReady = options.saving ? name.value.trim() : list.marked.length || options.folders;
+    main.disabled = !isReady;
+  }
+
+  private onKey(event: KeyboardEvent): void {
+    if (event.isComposing) return;
+    const { list, path } = this;
+    const { key, target } = event;
+    const isText = target instanceof HTMLInputElement;
+    const letter = event.ctrlKey || event.metaKey ? key.toLowerCase() : "";
+    if (key === "ArrowUp" && event.altKey) this.goUp();
+    else if (letter === "h") this.toggleHidden();
+    else if (letter === "a" && !isText) list.markAll();
+    else if (key === "Enter" && !(target instanceof HTMLButtonElement)) this.accept();
+    else if (key === "ArrowDown" && target === path) list.focus();
+    else if (/^[/~]$/.test(key) && !isText) {
+      // No name begins so: it is a path.
+      path.value = key;
+      path.focus();
+    } else return;
+    event.preventDefault();
+  }
+}
+
+function tool(picture: IconName, title: string, onClick: () => void): HTMLButtonElement {
+  const made = button("", onClick);
+  made.append(icon(picture));
+  return Object.assign(made, { className: "tool", title, ariaLabel: title });
+}
+
+function onEnter(field: HTMLInputElement, action: () => void): void {
+  field.addEventListener("keydown", (event) => {
+    if (event.key !== "Enter" || event.isComposing) return;
+    event.stopPropagation();
+    action();
+  });
+}
+
+function placesView(places: DrawnFileDialog["places"], go: (path: string) => void): HTMLElement {
+  const buttons = places.map((place) => {
+    const made = button("", () => go(place.path));
+    made.title = place.path;
+    made.append(icon(place.icon), place.name);
+    return made;
+  });
+  return element("nav", { ariaLabel: "Places" }, ...buttons);
+}
+
+function filterField(filters: DrawnFileDialog["filters"]): HTMLSelectElement {
+  const options = filters.map(({ extensions, name }) => {
+    const endings = extensions.map((each) => (each === "*" ? each : `*.${each}`)).join(", ");
+    return element("option", {}, `${name} (${endings})`);
+  });
+  return element("select", { ariaLabel: "Kind of file", hidden: !filters.length }, ...options);
 }

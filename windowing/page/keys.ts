@@ -43,7 +43,8 @@ export function isPressed(accelerator: string, press: KeyPress, mac: boolean): b
  * that one press does one thing.
  */
 export function runMenuKeys(
-  menus: { items(): DrawnItem[]; choose(path: number[]): void },
+  menu: () => DrawnItem[],
+  choose: (item: DrawnItem) => void,
   mac: boolean,
 ): void {
   /** What the browser would do by itself with a key, and a program of its own must not. */
@@ -51,27 +52,25 @@ export function runMenuKeys(
     /^(ctrl\+(shift\+)?[a-z0-9+=\-_]|ctrl\+(shift\+)?(f4|f5|tab|pageup|pagedown)|alt\+(arrowleft|arrowright|home|f|e|d)|(shift\+)?(f1|f3|f5|f6|f7|f11|f12)|shift\+escape|browser\w+)$/;
   const editKeys = /^ctrl\+([acvxyz]|shift\+[vz])$/;
 
-  const find = (items: DrawnItem[], press: KeyPress): number[] | undefined => {
-    for (const [index, item] of items.entries()) {
-      if (item.accelerator && isPressed(item.accelerator, press, mac)) return [index];
+  const find = (items: DrawnItem[], press: KeyPress): DrawnItem | undefined => {
+    for (const item of items) {
+      if (item.accelerator && isPressed(item.accelerator, press, mac)) return item;
       const below = item.submenu && find(item.submenu, press);
-      if (below) return [index, ...below];
+      if (below) return below;
     }
     return undefined;
   };
 
   const onKey = (event: KeyboardEvent): void => {
     if (event.defaultPrevented || !event.isTrusted || event.isComposing) return;
-    const path = find(menus.items(), event);
-    if (path) {
-      let item: DrawnItem | undefined;
-      for (const index of path) item = (item?.submenu ?? menus.items())[index];
+    const item = find(menu(), event);
+    if (item) {
       // Copy, paste and their like are done by the text field itself.
-      if (item?.native) return;
+      if (item.native) return;
       event.preventDefault();
       // Held down, Ctrl+W would close all that is open. Whether the item can be chosen is the host's to
       // say: what is drawn here follows a little late.
-      if (!event.repeat) menus.choose(path);
+      if (!event.repeat) choose(item);
       return;
     }
     const { ctrlKey, metaKey, shiftKey, altKey, key } = event;

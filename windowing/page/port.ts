@@ -1,4 +1,5 @@
 import { names } from "../names";
+import { takeParts, withParts } from "../parts";
 
 /**
  * The host's line as the bridge script of a page sees it. The script of `WindowOptions.bridge` finds
@@ -12,7 +13,7 @@ import { names } from "../names";
  * ```
  *
  * Only the main frame of a window has a port. Channels are names of the host's choosing; payloads are
- * plain JSON values.
+ * plain JSON values of any length. The host's may hold bytes, too.
  */
 export interface BridgePort {
   /** The version of the desktop shell. */
@@ -25,23 +26,26 @@ export interface BridgePort {
   on(channel: string, listener: (payload: unknown) => void): () => void;
 }
 
-/** From this length on a payload of the page goes by the network, in pieces of so many characters. */
-const pieceLength = 256 * 1024;
+/** From this length on a text of the page goes by the network. */
+const long = 256 * 1024;
 
-/** What the page says. A request has a number; of a long payload only the name comes, and its form. */
-export type PageCall = [
-  channel: string,
-  request: number,
-  payload: unknown,
-  name?: string,
-  form?: "text" | "json",
-];
+/** In pieces of so many characters, each packed by itself. */
+const pieceLength = 2 * 1024 * 1024;
+
+/** What the page says. A request has a number. The names are those of the payload's long texts. */
+export type PageCall = [channel: string, request: number, payload: unknown, ...longTexts: string[]];
 
 /**
  * One delivery to the page. A text is a channel; a number answers the request of that number, and a
- * negative one fails it. Of a long payload only the number comes, by which the page fetches it.
+ * negative one fails it. Of a long payload, and of the bytes in one, only the numbers come, by which the
+ * page fetches them.
  */
-export type Delivery = [to: string | number, form: "none" | "text" | "json", body: string | number];
+export type Delivery = [
+  to: string | number,
+  form: "none" | "text" | "json",
+  body: string | number,
+  ...bytes: number[],
+];
 
 /** Connects the page with the host, and hands the line to the bridge script. */
 export function connectPort(version: string, bridge: (port: BridgePort) => void): void {
@@ -54,8 +58,7 @@ export function connectPort(version: string, bridge: (port: BridgePort) => void)
   const { parse, stringify } = JSON;
   const fetchLong = fetch.bind(globalThis);
   const report = reportError.bind(globalThis);
-  const PayloadPiece = Blob;
-  const encoder = new TextEncoder();
+  const { Blob, CompressionStream, Response, XMLHttpRequest } = globalThis;
 
   const listeners = new Map<string, Set<(payload: unknown) => void>>();
   const requests = new Map<number, { resolve(value: unknown): void; reject(error: Error): void }>();
@@ -80,9 +83,26 @@ export function connectPort(version: string, bridge: (port: BridgePort) => void)
     }
   };
 
-  const fetchPayload = async (number: number, form: string): Promise<unknown> => {
-    const response = await fetchLong(names.longPayloads + number);
-    return form === "text" ? response.text() : response.json();
+  /** Step by step: `fetch` takes a long file in one go, which holds up the page for seconds. */
+  const fetchBytes = (number: number) =>
+    new Promise<Uint8Array>((resolve, reject) => {
+      const request = new XMLHttpRequest();
+      request.open("GET", names.longPayloads + number);
+      request.responseType = "arraybuffer";
+      request.onloadend = () => {
+        // Without enough memory there is none either. That must not pass for an empty file.
+        if (request.response) resolve(new Uint8Array(request.response));
+        else reject(new Error("The bytes of a message did not arrive."));
+      };
+      request.send();
+    });
+
+  const fetchPayload = async ([, form, body, ...numbers]: Delivery): Promise<unknown> => {
+    const load = (number: number) => fetchLong(names.longPayloads + number);
+    const parts = await Promise.all(numbers.map(fetchBytes));
+    if (typeof body === "string") return withParts(parse(body), parts);
+    const response = await load(body);
+    return form === "text" ? response.text() : withParts(await response.json(), parts);
   };
 
   // Long payloads are fetched at once, several side by side, and handed on in their order.
@@ -105,9 +125,10 @@ export function connectPort(version: string, bridge: (port: BridgePort) => void)
 
   Object.defineProperty(globalThis, names.receiver, {
     value: (deliveries: Delivery[]) => {
-      for (const [to, form, body] of deliveries) {
-        if (typeof body === "number") {
-          const payload = fetchPayload(body, form);
+      for (const delivery of deliveries) {
+        const [to, form, body, ...bytes] = delivery;
+        if (typeof body === "number" || bytes.length) {
+          const payload = fetchPayload(delivery);
           // A failure is reported when its turn comes.
           payload.catch(() => {});
           queue.push([to, payload]);
@@ -120,30 +141,32 @@ export function connectPort(version: string, bridge: (port: BridgePort) => void)
 
   /** The next page of the window counts anew, but what this one has sent can still be on its way. */
   const document = crypto.randomUUID();
-  let longPayloads = 0;
+  let longTexts = 0;
 
-  /** Through the binding, a long payload would hold up the page for seconds. */
+  /** Through the binding, a long text would hold up the page for seconds. */
   const tell = (channel: string, request: number, payload: unknown): void => {
-    const isText =
-      typeof payload === "string" && payload.length >= pieceLength && payload.isWellFormed();
-    const text = isText ? payload : (stringify(payload) ?? "null");
-    if (text.length < pieceLength) {
-      send(`[${stringify(channel)},${request},${text}]`);
-      return;
+    const parts: string[] = [];
+    const json = stringify(takeParts(payload, isLongText, parts)) ?? "null";
+    const texts = parts.map((text) => ({ name: `${document}-${++longTexts}`, text }));
+    const ending = texts.map(({ name }) => `,"${name}"`).join("");
+    send(`[${stringify(channel)},${request},${json}${ending}]`);
+    for (const { name, text } of texts) {
+      // The browser's network can fail for a moment, but nothing that is said may be lost.
+      sendPieces(name, text).catch(() => send(stringify([name, text])));
     }
-    const name = `${document}-${++longPayloads}`;
-    const call: PageCall = [channel, request, null, name, isText ? "text" : "json"];
-    send(stringify(call));
-    // The browser's network can fail for a moment, but nothing that is said may be lost.
-    sendPieces(name, text).catch(() => send(stringify([name, text])));
   };
+
+  /** Half a character cannot be written as bytes, only as the escape that JSON has for it. */
+  const isLongText = (value: unknown): value is string =>
+    typeof value === "string" && value.length >= long && value.isWellFormed();
 
   const sendPieces = async (name: string, text: string): Promise<void> => {
     for (let start = 0, end = 0; start < text.length; start = end) {
       end = Math.min(start + pieceLength, text.length);
       // Half a character cannot be written as bytes.
       if (end < text.length && text.codePointAt(end - 1)! > 0xffff) end--;
-      const body = new PayloadPiece([encoder.encode(text.slice(start, end))]);
+      const piece = new Blob([text.slice(start, end)]).stream();
+      const body = await new Response(piece.pipeThrough(new CompressionStream("gzip"))).blob();
       const address = `${names.longPayloads}${name}/${end === text.length ? "last" : start}`;
       const { ok } = await fetchLong(address, { method: "POST", body });
       if (!ok) throw new Error(address);

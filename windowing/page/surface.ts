@@ -1,9 +1,14 @@
 import { names } from "../names";
-import { createDialogs } from "./dialogs";
-import { createFileDialogs, type FileDialogRequest } from "./file-dialog";
+import { Dialogs, type DrawnBox } from "./dialogs";
+import {
+  type DrawnFileDialog,
+  FileDialog,
+  type FileDialogAnswer,
+  type FileDialogRequest,
+} from "./file-dialog";
 import { guardPage } from "./guards";
 import { runMenuKeys } from "./keys";
-import { createMenus, type DrawnItem } from "./menus";
+import { type DrawnItem, Menus, type PopupRequest } from "./menus";
 import { createStage } from "./stage";
 import { pageStyles } from "./styles";
 
@@ -17,8 +22,7 @@ export type SurfaceMessage =
   | { type: "openOutside"; url: string }
   | { type: "fileDropped" }
   | { type: "editMenu"; x: number; y: number; editable: boolean }
-  | { type: "menu"; revision: number; path: number[] }
-  | { type: "popupChosen"; popup: number; path: number[] }
+  | { type: "chosen"; item: string; popup?: number }
   | { type: "popupClosed"; popup: number }
   | { type: "boxAnswered"; dialog: number; button: number }
   | { type: "fileDialog"; dialog: number; request: FileDialogRequest };
@@ -49,22 +53,18 @@ export function openSurface(settings: SurfaceSettings): void {
 }
 
 function createSurface(settings: SurfaceSettings, tell: (message: SurfaceMessage) => void) {
-  let revision = 0;
   let title = { text: "", lock: false };
   const stage = createStage(settings.open);
-  const menus = createMenus(stage, settings.mac, {
-    chosen(path, popup) {
-      if (popup === undefined) tell({ type: "menu", revision, path });
-      else tell({ type: "popupChosen", popup, path });
-    },
+  const choose = ({ id }: DrawnItem, popup?: number): void =>
+    tell({ type: "chosen", item: id, popup });
+  const menus = new Menus(stage, settings.mac, {
+    chosen: choose,
     closed: (popup) => tell({ type: "popupClosed", popup }),
   });
-  const dialogs = createDialogs(stage);
-  const files = createFileDialogs(dialogs, (dialog, request) =>
-    tell({ type: "fileDialog", dialog, request }),
-  );
+  const dialogs = new Dialogs(stage);
+  const fileDialogs = new Map<number, FileDialog>();
   const droppedFile = guardPage(tell);
-  runMenuKeys(menus, settings.mac);
+  runMenuKeys(() => menus.items, choose, settings.mac);
 
   document.documentElement.style.setProperty("--window-background", settings.background);
   const sheet = new CSSStyleSheet();
@@ -105,15 +105,19 @@ function createSurface(settings: SurfaceSettings, tell: (message: SurfaceMessage
   tell({ type: "ready", dark: appearance.matches });
 
   return {
-    ...menus,
-    ...files,
-    droppedFile,
-    setMenu(number: number, items: DrawnItem[]): void {
-      revision = number;
-      menus.setItems(items);
-    },
-    openBox: (box: Parameters<typeof dialogs.openBox>[0]) =>
+    showBar: () => menus.showBar(),
+    setMenu: (items: DrawnItem[]) => menus.setItems(items),
+    openPopup: (request: PopupRequest) => menus.openPopup(request),
+    closePopup: (id: number) => menus.closePopup(id),
+    openBox: (box: DrawnBox) =>
       dialogs.openBox(box, (button) => tell({ type: "boxAnswered", dialog: box.id, button })),
+    openFileDialog(options: DrawnFileDialog): void {
+      const { id: dialog } = options;
+      const ask = (request: FileDialogRequest) => tell({ type: "fileDialog", dialog, request });
+      fileDialogs.set(dialog, new FileDialog(dialogs, options, ask));
+    },
+    answerFileDialog: (id: number, answer: FileDialogAnswer) => fileDialogs.get(id)?.take(answer),
+    droppedFile,
     /** Names the window until the page does; a locked name stays whatever the page does. */
     setTitle(text: string, lock: boolean): void {
       // As the page will give it back; any other would be set again for ever.

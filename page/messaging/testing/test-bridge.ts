@@ -39,6 +39,8 @@ export class TestHostBridge
     this.handler({ source: "host", command, data });
   }
 
+  async filesAreWritten() {}
+
   async canStartMigrationAssistant() {
     return { allowed: true };
   }

@@ -4,10 +4,9 @@ import { requisitions } from "../../../messaging";
 import { tabCaption } from "../captions";
 import type { DocumentTab } from "../open-document";
 import type { ConnectionDocumentEntry } from "../open-document-entry";
-import { type SentText, sendText } from "./sent-texts";
 import { writeText } from "./text-format";
 
-interface ScriptText extends SentText {
+interface SavedScript {
   id: string;
   /** The name that the dialog proposes. */
   caption: string;
@@ -21,9 +20,9 @@ interface ScriptText extends SentText {
 
 declare module "../../../messaging/hub-events" {
   interface HubEvents {
-    editorSaveScript: ScriptText;
+    editorSaveScript: SavedScript & { content: string };
     /** A script was written. Nothing comes when the user cancels. */
-    editorRenameScript: ScriptText & { fileName: string };
+    editorRenameScript: SavedScript & { fileName: string };
     /** With a file name the notebook was written there; else it is to be saved. */
     editorSaveNotebook:
       | {
@@ -61,9 +60,8 @@ export async function saveDocument(tab: DocumentTab, saveAs: boolean): Promise<v
   const caption = tabCaption(tab);
   if (appParameters.embedded) {
     const script = { id, caption, fileName, fingerprint, language, saveAs, version };
-    return sendText(id, content, (text) =>
-      requisitions.executeRemote("editorSaveScript", { ...script, ...text }),
-    );
+    requisitions.executeRemote("editorSaveScript", { ...script, content });
+    return;
   }
   await saveTextAsFile(content, caption);
   file.savedVersion = version;

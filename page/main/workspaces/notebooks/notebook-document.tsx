@@ -139,8 +139,8 @@ export class NotebookDocument extends EditorDocument {
     const defaultFileName = tab ? tabCaption(tab) : `${caption}.ostra-notebook`;
     if (appParameters.embedded) {
       const request = { id, fileName, fingerprint, defaultFileName, saveAs, version };
-      await sendText(id, content, (text) =>
-        requisitions.executeRemote("editorSaveNotebook", { ...request, ...text }),
+      await sendText(id, content, (content) =>
+        requisitions.executeRemote("editorSaveNotebook", { ...request, content }),
       );
       return true;
     }

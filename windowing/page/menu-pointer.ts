@@ -1,0 +1,57 @@
+import type { MenuList } from "./menu-list";
+import type { Menus } from "./menus";
+
+/** What the pointer does in the open lists of a menu. */
+export class MenuPointer {
+  /** Where it was last: a popup menu may open there. */
+  x = 0;
+  y = 0;
+  private resting: ReturnType<typeof setTimeout> | undefined;
+
+  constructor(private readonly menus: Menus) {
+    for (const type of ["pointermove", "pointerdown"] as const) {
+      addEventListener(type, ({ clientX: x, clientY: y }) => Object.assign(this, { x, y }), true);
+    }
+  }
+
+  follow(list: MenuList): void {
+    const { menus } = this;
+    const { panel } = list;
+    panel.addEventListener("mousemove", (event) => {
+      // The browser also reports a pointer that rests where something new has appeared.
+      if (event.movementX || event.movementY) this.hover(list, list.placeOf(event));
+    });
+    panel.addEventListener("mousedown", (event) => {
+      event.preventDefault();
+      const place = list.placeOf(event);
+      if (place < 0 || place === list.at) return;
+      // Who presses means this item, also before the pointer has rested on it.
+      menus.closeBelow(list);
+      list.mark(place);
+    });
+    panel.addEventListener("mouseup", (event) => {
+      // The press that opened the menu ends over its first item, which was not meant.
+      if (list.placeOf(event) !== list.at || list.at < 0) return;
+      menus.closeBelow(list);
+      menus.choose();
+    });
+  }
+
+  /** What opens or closes a list otherwise comes first. */
+  forget(): void {
+    clearTimeout(this.resting);
+  }
+
+  /** The way to an open submenu may lead over other items: only where the pointer rests counts. */
+  private hover(list: MenuList, place: number): void {
+    if (place < 0 || place === list.at) return;
+    const { menus } = this;
+    this.forget();
+    if (menus.last === list) list.mark(place);
+    this.resting = setTimeout(() => {
+      menus.closeBelow(list);
+      list.mark(place);
+      menus.openSubmenu();
+    }, 120);
+  }
+}
