@@ -5,11 +5,11 @@ import {
   DocumentContext,
   type DocumentModels,
 } from "../page/app";
+import { DataModel } from "../page/app/entries/data-model";
 import { DBType } from "../page/base";
 import type { CdmEntry } from "../page/main/connections/tree/cdm-entry";
 import type { ConnectionEntryImpl } from "../page/main/connections/tree/connection-entry";
 import { SchemaEntry } from "../page/main/connections/tree/schema-objects";
-import { DataModel } from "../page/main/documents/data-model";
 import type { ConnectionPage } from "../page/main/documents/open-document";
 import { SchemasSection } from "../page/main/side-bar/schemas-section";
 

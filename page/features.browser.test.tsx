@@ -5,7 +5,7 @@ import { PageMessages } from "./app/dialogs/page-messages";
 import { RunMode, setUi } from "./base";
 import { features, MainWindow } from "./features";
 import { signIn } from "./main/connections/testing/sign-in";
-import { DocumentModule } from "./main/documents/frame/document-module";
+import { DocumentModule } from "./main/frame/document-module";
 import { desktopCommandRegistry, requisitions, webSession } from "./messaging";
 
 // Texts that scripts know are loaded with a note in the status bar.

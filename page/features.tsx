@@ -45,7 +45,7 @@ export const features: readonly Feature[] = [
         type: EntityType.StandaloneDocument,
         opensFiles: true,
         open: async (place) => {
-          const { TextDocument } = await import("./main/documents/frame/simple-editor");
+          const { TextDocument } = await import("./main/workspaces/simple-editor");
           return new TextDocument(place);
         },
       },

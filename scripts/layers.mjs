@@ -38,29 +38,43 @@ const layers = {
   "page/file-viewer": [app, ownWindow],
 };
 
-const server = "shell/lib/ostrash/engines/ostra/";
 const shared = "What several rooms need belongs into the lowest of them.";
 
-/** The rooms of the embedded Ostra server from the ground up, and the way out. Each may use those before it. */
-const rooms = {
-  errors: shared,
-  types: "A type knows no SQL: what reads or writes that belongs into a room above.",
-  reading: "The reader knows nothing but the text: leave the question to the translator.",
-  pieces: "A piece knows its value alone: what looks for names belongs into translating/.",
-  functions: "What a function asks the session stands in FunctionContext.",
-  translating: "What the translator asks the session stands in Surroundings.",
-  storage: "The files know no session: pass the value in.",
-  session: "What the rooms above do for a session stands in Above.",
-  system: shared,
-  running: shared,
-  managing: shared,
-  sample: shared,
+/** The rooms of the largest folders from the ground up, and the way out. Each may use those before it. */
+const houses = {
+  "shell/lib/ostrash/engines/ostra/": {
+    errors: shared,
+    types: "A type knows no SQL: what reads or writes that belongs into a room above.",
+    reading: "The reader knows nothing but the text: leave the question to the translator.",
+    pieces: "A piece knows its value alone: what looks for names belongs into translating/.",
+    functions: "What a function asks the session stands in FunctionContext.",
+    translating: "What the translator asks the session stands in Surroundings.",
+    storage: "The files know no session: pass the value in.",
+    session: "What the rooms above do for a session stands in Above.",
+    system: shared,
+    running: shared,
+    managing: shared,
+    sample: shared,
+  },
+  "page/main/": {
+    connections: "It knows nothing that is open: raise an event of the hub.",
+    results: "What a result asks its owner stands in ResultHandlers.",
+    editor: "What the editor asks its owner stands in CodeEditorProperties.",
+    documents: "What the kinds of documents do each for themselves stands in OpenDocument.",
+    feature: shared,
+    workspaces: byEvents,
+    "side-bar": byEvents,
+    debugger: byEvents,
+    frame: shared,
+  },
 };
 
 /** What keeps a file in a room from using another one, if anything does. */
 function wayDown(file, path) {
-  const [room, other] = [file, path].map((one) => one.slice(server.length).split(/[/.]/)[0]);
-  if (![file, path].every((one) => one.startsWith(server)) || !rooms[room]) return undefined;
+  const house = Object.keys(houses).find((one) => file.startsWith(one));
+  if (!house || !`${path}/`.startsWith(house)) return undefined;
+  const rooms = houses[house];
+  const [room, other] = [file, path].map((one) => one.slice(house.length).split(/[/.]/)[0]);
   const below = Object.keys(rooms).slice(0, Object.keys(rooms).indexOf(room) + 1);
   return below.includes(other) ? undefined : rooms[room];
 }

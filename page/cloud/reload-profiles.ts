@@ -1,4 +1,4 @@
-import { reloadLoaded } from "../main/side-bar/reloading";
+import { reloadLoaded } from "../app/entries/reloading";
 import type { NimbraDataModel } from "./model/nimbra-data-model";
 
 /** Reads the profiles anew, and in each what somebody has looked at. */

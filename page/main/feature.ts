@@ -6,7 +6,6 @@ import type { AccordionSectionDescription, IconGlyph } from "../controls";
 import type { CdmEntry, LoadProgress, TreeCommands } from "./connections/tree/cdm-entry";
 import type { ConnectionPage, DocumentKind, StandalonePlace } from "./documents/open-document";
 import type { OpenDocumentEntry } from "./documents/open-document-entry";
-import type { SideBarMode } from "./side-bar/modes";
 
 export interface SectionProperties {
   /** None on the home screen. */
@@ -25,6 +24,9 @@ export interface SectionProperties {
 export type PageCommands = CommandTable<TreeCommand<OpenDocumentEntry>>;
 
 export type CatalogueAction = readonly [title: string, id: string, icon: string | IconGlyph];
+
+/** Which sections the side bar shows. In a browser there is one mode for everything. */
+export type SideBarMode = "classic" | "desktopHome" | "desktopGeneral" | "desktopConnection";
 
 /** A part of the side bar. */
 export interface SideBarSection

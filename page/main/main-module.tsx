@@ -12,8 +12,8 @@ import {
   StatusBar,
 } from "../controls";
 import { desktopCommandRegistry, requisitions, webSession } from "../messaging";
-import { DocumentModule } from "./documents/frame/document-module";
 import type { Feature } from "./feature";
+import { DocumentModule } from "./frame/document-module";
 import "./main-module.css";
 
 declare module "../messaging/hub-events" {

@@ -1,10 +1,10 @@
 import { Component, createRef, type ReactNode } from "react";
+import { reloadLoaded } from "../app/entries/reloading";
 import { Lifetime } from "../base";
 import type { CdmEntry } from "../main/connections/tree/cdm-entry";
 import type { ConnectionDataModel } from "../main/connections/tree/connection-data-model";
 import type { ConnectionPage } from "../main/documents/open-document";
 import type { DialogsProperties } from "../main/feature";
-import { reloadLoaded } from "../main/side-bar/reloading";
 import { requisitions } from "../messaging";
 import type { Backend } from "./hub/events";
 import { kaloDialogs } from "./hub/kalo-dialogs";

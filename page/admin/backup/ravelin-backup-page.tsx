@@ -1,7 +1,7 @@
+import { reloadLoaded } from "../../app/entries/reloading";
 import { ui } from "../../base";
 import type { CdmEntry } from "../../main/connections/tree/cdm-entry";
 import type { DocumentPlace, OpenDocument } from "../../main/documents/open-document";
-import { reloadLoaded } from "../../main/side-bar/reloading";
 import { RavelinBackupPage } from "./backup-page";
 
 export function ravelinBackupPage({

@@ -71,6 +71,15 @@ export enum CdmEntityType {
   KaloRouterService = 38,
 }
 
+/** What trees need of the entries of any model. */
+export interface TreeNode {
+  readonly id: string;
+  readonly caption: string;
+  readonly state: TreeEntryState;
+  getChildren?(): TreeNode[];
+  refresh?(): Promise<boolean>;
+}
+
 /** How far an entry of any tree has been loaded and opened. */
 export interface TreeEntryState {
   /** The entry never has children. */

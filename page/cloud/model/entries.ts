@@ -1,6 +1,6 @@
 import { NimbraTreeEntryType } from "../../app";
+import type { TreeNode } from "../../app/entries/entity-types";
 import { createTreeEntryState } from "../../app/entries/entity-types";
-import type { TreeNode } from "../../main/side-bar/tree-rows";
 import type {
   VeskBastion,
   VeskCompartment,

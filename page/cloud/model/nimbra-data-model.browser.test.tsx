@@ -1,7 +1,7 @@
 import { beforeEach, expect, it, vi } from "vitest";
+import { reloadLoaded } from "../../app/entries/reloading";
 import { setUi, type UiLayer, ui } from "../../base";
 import { signIn } from "../../main/connections/testing/sign-in";
-import { reloadLoaded } from "../../main/side-bar/reloading";
 import { MessageScheduler, ShellInterfaceShellSession } from "../../messaging";
 import type { NimbraCompartmentEntry, NimbraTreeEntry } from "./entries";
 import { NimbraDataModel } from "./nimbra-data-model";

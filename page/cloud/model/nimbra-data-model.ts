@@ -1,6 +1,6 @@
 import type { CloudModel } from "../../app";
+import { DataModel, type DataModelChange } from "../../app/entries/data-model";
 import { errorText, ui } from "../../base";
-import { DataModel, type DataModelChange } from "../../main/documents/data-model";
 import {
   ShellInterfaceShellSession,
   type VeskBastion,

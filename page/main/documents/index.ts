@@ -1,5 +1,4 @@
-/** What is open in the main window, and what all models of trees have in common. */
+/** What is open in the main window. */
 
-export * from "./data-model";
 export * from "./open-document-data-model";
 export * from "./open-document-entry";

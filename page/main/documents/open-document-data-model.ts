@@ -1,6 +1,6 @@
+import { DataModel, type DataModelChange } from "../../app/entries/data-model";
 import { createTreeEntryState, EntityType } from "../../app/entries/entity-types";
 import type { ConnectionDetails } from "../../base";
-import { DataModel, type DataModelChange } from "./data-model";
 import {
   type AppProvider,
   AppProviderEntry,

@@ -3,13 +3,14 @@ import type { EntityType } from "../../app";
 import type { ConnectionDetails } from "../../base";
 import type { HubHandlers } from "../../messaging";
 import type { ConnectionEntryImpl } from "../connections/tree/connection-entry";
-import type { PageWork } from "../workspaces/page-work";
+import type { RunOptions } from "../editor/block-runs";
 import type {
   ConnectionDocumentEntry,
   ConnectionPageEntry,
   OpenDocumentEntry,
 } from "./open-document-entry";
 import type { TextFormat } from "./opening/text-format";
+import type { PageWork } from "./page-work";
 
 /** What a document tells of itself to its tab, the title bar and the menus. */
 export interface DocumentStatus {
@@ -19,22 +20,6 @@ export interface DocumentStatus {
   canExecute: boolean;
   /** SQL stands at the caret: its statements can run one by one, as text, or be explained. */
   canExecuteParts?: boolean;
-}
-
-/** What is to run, and how. Without anything: the selection, else all at the caret's block. */
-export interface RunOptions {
-  /** Only the statement at the caret. */
-  atCaret?: boolean;
-  /** Go on to the next block. Notebooks do so by themselves when everything runs. */
-  advance?: boolean;
-  asText?: boolean;
-  forceSecondaryEngine?: boolean;
-  explain?: boolean;
-  explainAnalyze?: boolean;
-  visualExplain?: boolean;
-  visualExplainAnalyze?: boolean;
-  /** The result takes the place of the text. */
-  maximized?: boolean;
 }
 
 /** Text that is kept in a file. */

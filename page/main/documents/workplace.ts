@@ -3,7 +3,6 @@ import { EntityType } from "../../app/entries/entity-types";
 import { type ConnectionDetails, ui, uuid } from "../../base";
 import type { ConnectionDataModel } from "../connections/tree/connection-data-model";
 import type { ConnectionEntryImpl } from "../connections/tree/connection-entry";
-import { PageWork } from "../workspaces/page-work";
 import { freeNumber, pageCaption, tabCaption } from "./captions";
 import {
   type Closing,
@@ -23,6 +22,7 @@ import {
 } from "./opening/document-opening";
 import { PageOpening } from "./opening/opening";
 import type { UnsavedTexts } from "./opening/unsaved-texts";
+import { PageWork } from "./page-work";
 import { Progress } from "./progress";
 import { Stopping } from "./stopping";
 import { Wish } from "./wish";

@@ -2,12 +2,27 @@ import type { editor, IPosition } from "monaco-editor";
 import { MessageType } from "../../base/protocol-enums";
 import { EditorMode, LoadingState } from "../../base/ui-enums";
 import { requisitions } from "../../messaging";
-import type { RunOptions } from "../documents/open-document";
 import type { ExecutionContext } from "./blocks/execution-context";
 import { SQLExecutionContext } from "./blocks/sql-execution-context";
 import type { EditorModel } from "./editor-model";
 import { internalCommand } from "./internal-commands";
 import { monaco } from "./monaco";
+
+/** What is to run, and how. Without anything: the selection, else all at the caret's block. */
+export interface RunOptions {
+  /** Only the statement at the caret. */
+  atCaret?: boolean;
+  /** Go on to the next block. Notebooks do so by themselves when everything runs. */
+  advance?: boolean;
+  asText?: boolean;
+  forceSecondaryEngine?: boolean;
+  explain?: boolean;
+  explainAnalyze?: boolean;
+  visualExplain?: boolean;
+  visualExplainAnalyze?: boolean;
+  /** The result takes the place of the text. */
+  maximized?: boolean;
+}
 
 /** What a key, a menu or another feature asks of the editor. */
 export interface EditorExecutionOptions extends RunOptions {

@@ -1,5 +1,6 @@
 /** The trees beside the documents, and what their menus can do. */
 
+import { reloadLoaded } from "../../app/entries/reloading";
 import { IconGlyph } from "../../controls";
 import type { CdmEntry } from "../connections/tree/cdm-entry";
 import type { Feature } from "../feature";
@@ -9,7 +10,6 @@ import { copyCommands } from "./commands/copying";
 import { objectCommands } from "./commands/objects";
 import { ConnectionsSection, FullConnectionsSection } from "./connections-section";
 import { OpenEditorsSection } from "./open-editors-section";
-import { reloadLoaded } from "./reloading";
 import { SchemasSection } from "./schemas-section";
 
 export const sideBar: Feature = {

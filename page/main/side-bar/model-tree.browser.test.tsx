@@ -1,11 +1,11 @@
 import { beforeEach, expect, test, vi } from "vitest";
 import { cdp, userEvent } from "vitest/browser";
 import { render } from "vitest-browser-react";
+import type { DataModel } from "../../app/entries/data-model";
+import type { TreeNode } from "../../app/entries/entity-types";
 import { setUi, ui } from "../../base";
 import { IconGlyph } from "../../controls";
-import type { DataModel } from "../documents";
 import { ModelTree } from "./model-tree";
-import type { TreeNode } from "./tree-rows";
 
 const log = vi.fn();
 const model = { subscribe: () => () => {} } as unknown as DataModel<TreeNode>;

@@ -1,6 +1,9 @@
 import { Component, createRef, type KeyboardEvent, type ReactNode } from "react";
 import { CommandMenu, type MenuEntry } from "../../app/commands/command-menu";
 import { type Command, isEnabled, type TreeCommand } from "../../app/commands/commands";
+import type { DataModel } from "../../app/entries/data-model";
+import type { TreeNode } from "../../app/entries/entity-types";
+import { reloadLoaded } from "../../app/entries/reloading";
 import { runTask } from "../../app/tasks/tasks";
 import { errorText, Lifetime, SelectionType, SetDataAction, ui } from "../../base";
 import {
@@ -10,8 +13,6 @@ import {
   type RowComponent,
   TreeGrid,
 } from "../../controls";
-import type { DataModel } from "../documents";
-import { reloadLoaded } from "./reloading";
 import {
   type ChangedRow,
   changedRows,
@@ -20,7 +21,6 @@ import {
   firstBranches,
   isSameList,
   rowInPlaceOf,
-  type TreeNode,
   type TreeRow,
   TreeRows,
 } from "./tree-rows";

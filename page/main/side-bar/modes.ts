@@ -1,5 +1,4 @@
-/** Which sections the side bar shows. In a browser there is one mode for everything. */
-export type SideBarMode = "classic" | "desktopHome" | "desktopGeneral" | "desktopConnection";
+import type { SideBarMode } from "../feature";
 
 /** By the kind of workspace that is shown. */
 export function sideBarMode(

@@ -2,7 +2,7 @@ import { expect, it } from "vitest";
 import { userEvent } from "vitest/browser";
 import { render } from "vitest-browser-react";
 import { CdmEntityType, DocumentContext, type DocumentModels } from "../../app";
-import { DataModel } from "../documents";
+import { DataModel } from "../../app/entries/data-model";
 import type { SectionProperties } from "../feature";
 import { SchemasSection } from "./schemas-section";
 

@@ -1,14 +1,5 @@
-import type { TreeEntryState } from "../../app/entries/entity-types";
+import type { TreeNode } from "../../app/entries/entity-types";
 import type { IconGlyph, IconOverlay } from "../../controls";
-
-/** What trees need of the entries of any model. */
-export interface TreeNode {
-  readonly id: string;
-  readonly caption: string;
-  readonly state: TreeEntryState;
-  getChildren?(): TreeNode[];
-  refresh?(): Promise<boolean>;
-}
 
 /** How a row shows its entry. */
 export interface EntryLook {

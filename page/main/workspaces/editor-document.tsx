@@ -10,9 +10,9 @@ import type {
   DocumentPlace,
   DocumentStatus,
   OpenDocument,
-  RunOptions,
   ToolbarItems,
 } from "../documents/open-document";
+import type { RunOptions } from "../editor/block-runs";
 import type { ExecutionContext } from "../editor/blocks/execution-context";
 import type { ExecutionContexts } from "../editor/blocks/execution-contexts";
 import type { SQLExecutionContext } from "../editor/blocks/sql-execution-context";

@@ -18,7 +18,7 @@ import {
   Label,
   ProgressIndicator,
 } from "../../controls";
-import type { KaloLoginRequest } from "../../main/workspaces/rest-sdk";
+import type { KaloLoginRequest } from "../../main/documents/rest-sdk";
 import { requisitions } from "../../messaging";
 import "./kalo-auth-dialog.css";
 

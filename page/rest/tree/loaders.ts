@@ -1,9 +1,9 @@
 import { CdmEntityType } from "../../app";
+import type { DataModelChange } from "../../app/entries/data-model";
 import { compareVersions, errorText, ui } from "../../base";
 import { RouterInterface } from "../../main/connections/storing/router-interface";
 import type { CdmEntry, LoadProgress } from "../../main/connections/tree/cdm-entry";
 import type { KaloRootEntry } from "../../main/connections/tree/rest-service";
-import type { DataModelChange } from "../../main/documents/data-model";
 import type { KaloRouter, KaloService } from "../../messaging/shell/kalo-records";
 import {
   KaloAuthAppEntry,

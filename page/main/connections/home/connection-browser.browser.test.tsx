@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, it, onTestFinished, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { typeWord } from "../../../controls/testing/type-word";
 import { requisitions, ShellInterface, ShellInterfaceDbConnection } from "../../../messaging";
-import { showCatalogue } from "../testing/catalogue-page";
+import { showCatalogue } from "../../frame/testing/catalogue-page";
 
 let folder: string;
 let unmount: () => Promise<void>;

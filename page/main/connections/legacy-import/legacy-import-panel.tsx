@@ -6,8 +6,8 @@ import { Button, Label } from "../../../controls";
 import { ShellInterface } from "../../../messaging";
 import { ConnectionBrowserPanel } from "../home/connection-browser-panel";
 import { type ActionPage, noticeLines, type ProjectSelections, pendingPages } from "./discovery";
+import { hasNewConnections, importPage, isFailed } from "./import-page";
 import { LegacyConfigurationImportWizard } from "./legacy-import-wizard";
-import { hasNewConnections, importPage, isFailed } from "./run-page";
 import "./legacy-import.css";
 
 interface LegacyConfigurationImportPanelProperties {

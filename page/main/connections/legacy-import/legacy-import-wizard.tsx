@@ -4,7 +4,7 @@ import { errorText, MessageType } from "../../../base";
 import { Button, Dialog, Message, ProgressIndicator } from "../../../controls";
 import { ActionPageContent, ResultsPage, SummaryPage } from "./action-pages";
 import { type ActionPage, type ProjectSelections, pendingPages, summaryLines } from "./discovery";
-import { isFailed } from "./run-page";
+import { isFailed } from "./import-page";
 
 interface LegacyConfigurationImportWizardProperties {
   discovery: LegacyDiscovery;

@@ -1,6 +1,6 @@
+import type { DataModelChange } from "../../../app/entries/data-model";
 import { type ConnectionDetails, errorText, ui } from "../../../base";
 import { requisitions, ShellInterface, webSession } from "../../../messaging";
-import type { DataModelChange } from "../../documents";
 import { type ConnectionGroupEntry, putInto } from "../tree/catalogue-entries";
 import type { CdmEntry } from "../tree/cdm-entry";
 import type { ConnectionDataModel } from "../tree/connection-data-model";

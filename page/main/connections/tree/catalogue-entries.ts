@@ -1,7 +1,7 @@
 import { CdmEntityType, createTreeEntryState } from "../../../app";
+import type { DataModel, DataModelChange } from "../../../app/entries/data-model";
 import { uuid } from "../../../base";
 import type { ConnectionFolder } from "../../../messaging";
-import type { DataModel, DataModelChange } from "../../documents";
 import { type CdmEntry, removeFrom } from "./cdm-entry";
 import type { ConnectionEntryImpl } from "./connection-entry";
 

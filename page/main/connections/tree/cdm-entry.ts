@@ -1,8 +1,8 @@
 import type { CdmEntityType, TreeEntryState } from "../../../app";
 import type { CommandTable, TreeCommand } from "../../../app/commands/commands";
+import type { DataModelChange } from "../../../app/entries/data-model";
 import type { ConnectionDetails } from "../../../base";
 import type { Credentials, ShellInterfaceSqlEditor } from "../../../messaging";
-import type { DataModelChange } from "../../documents/data-model";
 
 /** Hears a line about what is going on, a failure to show, or nothing once all is done. */
 export type LoadProgress = (news?: string | Error) => void;

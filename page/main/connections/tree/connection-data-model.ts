@@ -1,4 +1,5 @@
 import type { CdmEntityType } from "../../../app";
+import { DataModel, type DataModelChange } from "../../../app/entries/data-model";
 import { type ConnectionDetails, errorText, ui } from "../../../base";
 import {
   type ConnectionFolder,
@@ -7,7 +8,6 @@ import {
   ShellInterface,
   webSession,
 } from "../../../messaging";
-import { DataModel, type DataModelChange } from "../../documents";
 import {
   type CatalogueEntry,
   ConnectionGroupEntry,

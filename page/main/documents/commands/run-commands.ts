@@ -1,7 +1,7 @@
 import { EntityType, Settings } from "../../../app";
 import type { Command } from "../../../app/commands/commands";
 import { Assets, IconGlyph } from "../../../controls";
-import type { RunOptions } from "../open-document";
+import type { RunOptions } from "../../editor/block-runs";
 import type { Workplace } from "../workplace";
 import { type RunState, runState } from "./run-state";
 

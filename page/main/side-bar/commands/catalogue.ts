@@ -1,5 +1,6 @@
 import { bugReportUrl, releaseNumber } from "../../../app/about/release";
 import type { TreeCommand } from "../../../app/commands/commands";
+import { reloadLoaded } from "../../../app/entries/reloading";
 import { connectionFolderKey, DBType } from "../../../base";
 import { requisitions } from "../../../messaging";
 import {
@@ -11,7 +12,6 @@ import {
 import type { ConnectionGroupEntry } from "../../connections/tree/catalogue-entries";
 import type { CdmEntry } from "../../connections/tree/cdm-entry";
 import type { ConnectionEntryImpl } from "../../connections/tree/connection-entry";
-import { reloadLoaded } from "../reloading";
 
 /** Shows the home screen, which then edits, copies or deletes the connection. */
 function atHome(

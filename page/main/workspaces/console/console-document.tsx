@@ -11,13 +11,9 @@ import { runTask } from "../../../app/tasks/tasks";
 import { EditorMode, MessageType, ui } from "../../../base";
 import { type HubHandlers, requisitions, ShellInterfaceShellSession } from "../../../messaging";
 import { ServiceLanguage } from "../../../parsing/common/service-enums";
-import type {
-  DocumentStatus,
-  OpenDocument,
-  RunOptions,
-  StandalonePlace,
-} from "../../documents/open-document";
+import type { DocumentStatus, OpenDocument, StandalonePlace } from "../../documents/open-document";
 import type { ShellSessionEntry } from "../../documents/open-document-entry";
+import type { RunOptions } from "../../editor/block-runs";
 import type { ExecutionContext } from "../../editor/blocks/execution-context";
 import type { CodeEditor } from "../../editor/code-editor";
 import {

@@ -2,10 +2,10 @@ import { afterEach, beforeEach, expect, it, vi } from "vitest";
 import { DBType, MessageType } from "../../../base";
 import type { RowRecord } from "../../../controls";
 import type { ConnectionEntryImpl } from "../../connections/tree/connection-entry";
+import { PageWork } from "../../documents/page-work";
 import type { SQLExecutionContext } from "../../editor/blocks/sql-execution-context";
 import { createEditorState } from "../../editor/editor-model";
 import type { ResultSet } from "../../results/result-set";
-import { PageWork } from "../page-work";
 import { openConnection } from "../testing/open-connection";
 import { type ExecutionOptions, SqlQueryExecutor } from "./sql-query-executor";
 

@@ -3,6 +3,7 @@ import type { DataCallback } from "../../../messaging/message-scheduler";
 import type { SqlExecutionResult } from "../../../messaging/shell/db";
 import { ServiceLanguage } from "../../../parsing/common/service-enums";
 import type { ConnectionEntryImpl } from "../../connections/tree/connection-entry";
+import type { PageWork } from "../../documents/page-work";
 import type { ScriptExecutionOptions } from "../../editor/block-runs";
 import type { SQLExecutionContext } from "../../editor/blocks/sql-execution-context";
 import { askLanguageWorker } from "../../editor/services/worker-requests";
@@ -74,12 +75,6 @@ export interface ExecutionSummary {
   routine?: string;
 }
 
-/** What a statement does to the session beyond its own result. */
-export interface SessionFollower {
-  statementRan(queryType: QueryType): void;
-  inSchema<Result>(name: string, work: () => Promise<Result>): Promise<Result>;
-}
-
 type Connection = Pick<ConnectionEntryImpl, "backend" | "currentSchema" | "details">;
 
 /** Runs SQL in the session of a page, whose turn its callers take. */
@@ -88,7 +83,7 @@ export class SqlQueryExecutor {
 
   constructor(
     private readonly connection: Connection,
-    private readonly session: SessionFollower,
+    private readonly session: Pick<PageWork, "inSchema" | "statementRan">,
   ) {}
 
   /** Runs a block, or what is meant of it. What fails is shown there and counted. */
@@ -105,22 +100,24 @@ export class SqlQueryExecutor {
     await block.clearResult();
     const { backend } = this.connection;
     const { lostTransactions } = backend.session;
-    let executedCount = 0;
-    let errorCount = 0;
-    let failure: ExecutionSummary["failure"];
-    let routine: string | undefined;
+    const summary: ExecutionSummary = {
+      statementCount: isSingle ? 0 : statements.length,
+      executedCount: 0,
+      errorCount: 0,
+      startTime,
+    };
     const running: { done: Promise<void>; index: number; text: string }[] = [];
     /** Waits until no more than so many are under way. Answers false when the run is over. */
     const settle = async (most: number) => {
       while (running.length > most) {
         const { done, index, text } = running.shift()!;
-        executedCount++;
-        if (isJavascriptCreateStmt(text)) routine = text;
+        summary.executedCount++;
+        if (isJavascriptCreateStmt(text)) summary.routine = text;
         try {
           await done;
         } catch (error) {
-          errorCount++;
-          failure = { sql: text, message: errorText(error) };
+          summary.errorCount++;
+          summary.failure = { sql: text, message: errorText(error) };
           if (!signal.aborted && !options.sourceText) block.markExecutionError(index);
           // What comes next would be committed without all that came before.
           const { session } = backend;
@@ -150,8 +147,7 @@ export class SqlQueryExecutor {
       running.push({ done, index, text });
     }
     await settle(0);
-    const statementCount = isSingle ? 0 : statements.length;
-    return { statementCount, executedCount, errorCount, startTime, failure, routine };
+    return summary;
   }
 
   /** Runs the statement of a result again, for another page of its rows or the same. */

@@ -1,7 +1,8 @@
 import type { ReactNode } from "react";
 import { Settings } from "../../../app";
 import { Assets, Divider, IconButton, Toolbar } from "../../../controls";
-import type { RunOptions, ToolbarItems } from "../../documents/open-document";
+import type { ToolbarItems } from "../../documents/open-document";
+import type { RunOptions } from "../../editor/block-runs";
 import type { NotebookDocument } from "./notebook-document";
 import "./document-toolbar.css";
 

@@ -1,13 +1,13 @@
 import { type ReactNode, useLayoutEffect } from "react";
 import { isDesktopHost } from "../../../base";
 import type { ToolbarItems } from "../../documents/open-document";
-import { promptHelp } from "../../documents/prompt-help";
 import type { ExecutionContexts } from "../../editor/blocks/execution-contexts";
 import { Chat } from "../chat/chat";
 import { WithChat } from "../chat/with-chat";
 import { EditorView } from "../editor-view";
 import { DocumentToolbar } from "./document-toolbar";
 import type { NotebookDocument } from "./notebook-document";
+import { promptHelp } from "./prompt-help";
 
 /** Blocks in several languages, each with its results below it. */
 export function Notebook({

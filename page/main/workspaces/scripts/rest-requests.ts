@@ -2,8 +2,8 @@ import { ScriptingApi } from "../../../app";
 import { MessageType } from "../../../base";
 import { requisitions } from "../../../messaging";
 import type { ConnectionPage } from "../../documents/open-document";
+import { listedCode } from "../../documents/rest-sdk";
 import type { ExecutionContext } from "../../editor/blocks/execution-context";
-import { listedCode } from "../rest-sdk";
 import type { ScriptMessage } from "./worker/script-messages";
 
 type Fields = Omit<ScriptMessage, "api">;

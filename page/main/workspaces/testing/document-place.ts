@@ -2,7 +2,7 @@ import { uuid } from "../../../base";
 import type { ConnectionEntryImpl } from "../../connections/tree/connection-entry";
 import type { ConnectionPage, DocumentPlace } from "../../documents/open-document";
 import type { ConnectionDocumentEntry } from "../../documents/open-document-entry";
-import { PageWork } from "../page-work";
+import { PageWork } from "../../documents/page-work";
 
 /** Where a document stands in a page of its own. */
 export function documentPlace(

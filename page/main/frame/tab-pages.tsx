@@ -1,11 +1,5 @@
 import type { ReactElement, ReactNode } from "react";
-import {
-  adminPageIcons,
-  documentIcons,
-  EntityType,
-  ErrorBoundary,
-  languageIcons,
-} from "../../../app";
+import { adminPageIcons, documentIcons, EntityType, ErrorBoundary, languageIcons } from "../../app";
 import {
   Assets,
   Button,
@@ -14,10 +8,10 @@ import {
   Icon,
   IconGlyph,
   type TabviewPage,
-} from "../../../controls";
-import { tabCaption } from "../captions";
-import type { DocumentTab, ToolbarItems } from "../open-document";
-import type { ConnectionDocumentEntry } from "../open-document-entry";
+} from "../../controls";
+import { tabCaption } from "../documents/captions";
+import type { DocumentTab, ToolbarItems } from "../documents/open-document";
+import type { ConnectionDocumentEntry } from "../documents/open-document-entry";
 
 interface TabLook {
   tab: DocumentTab;

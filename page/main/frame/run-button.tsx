@@ -1,10 +1,17 @@
 import { Component, type KeyboardEvent, type MouseEvent, type ReactNode } from "react";
-import { commandMenu } from "../../../app/commands/command-menu";
-import { type Command, runCommand } from "../../../app/commands/commands";
-import { ComponentPlacement } from "../../../base";
-import { Assets, Icon, IconGlyph, SplitButton } from "../../../controls";
-import { execute, runMenu, runStateOf, runTooltip, stop, stopMenu } from "../commands/run-commands";
-import type { Workplace } from "../workplace";
+import { commandMenu } from "../../app/commands/command-menu";
+import { type Command, runCommand } from "../../app/commands/commands";
+import { ComponentPlacement } from "../../base";
+import { Assets, Icon, IconGlyph, SplitButton } from "../../controls";
+import {
+  execute,
+  runMenu,
+  runStateOf,
+  runTooltip,
+  stop,
+  stopMenu,
+} from "../documents/commands/run-commands";
+import type { Workplace } from "../documents/workplace";
 
 /** In milliseconds. Sooner nobody has seen that another button stands there. */
 const timeToSee = 250;

@@ -1,8 +1,8 @@
 import { Component, createRef, type MouseEvent, type ReactNode } from "react";
-import { dbTypeToIconMap } from "../../../app";
-import { commandMenu } from "../../../app/commands/command-menu";
-import { type Command, commandButtons } from "../../../app/commands/commands";
-import { ComponentPlacement, type ConnectionDetails, DropdownVariant } from "../../../base";
+import { dbTypeToIconMap } from "../../app";
+import { commandMenu } from "../../app/commands/command-menu";
+import { type Command, commandButtons } from "../../app/commands/commands";
+import { ComponentPlacement, type ConnectionDetails, DropdownVariant } from "../../base";
 import {
   Assets,
   Button,
@@ -12,11 +12,11 @@ import {
   IconButton,
   IconGlyph,
   type Menu,
-} from "../../../controls";
-import { connectionTileTags } from "../../connections/tags/connection-tags";
-import { addMenu } from "../commands/workplace-commands";
-import type { Workplace } from "../workplace";
-import type { Workspace } from "../workspaces";
+} from "../../controls";
+import { connectionTileTags } from "../connections/tags/connection-tags";
+import { addMenu } from "../documents/commands/workplace-commands";
+import type { Workplace } from "../documents/workplace";
+import type { Workspace } from "../documents/workspaces";
 import { targetText, versionText } from "./connection-texts";
 import { RunButton } from "./run-button";
 import { StatusArea } from "./status-area";

@@ -1,8 +1,8 @@
 import { expect, it } from "vitest";
 import { page } from "vitest/browser";
 import { render } from "vitest-browser-react";
-import { EntityType } from "../../../app";
-import type { Workplace } from "../workplace";
+import { EntityType } from "../../app";
+import type { Workplace } from "../documents/workplace";
 import { WorkspaceTabs } from "./workspace-tabs";
 
 it("keeps the other tabs when a document cannot be drawn, and draws it when asked again", async () => {

@@ -1,5 +1,5 @@
 import { expect, it } from "vitest";
-import { type ConnectionDetails, DBType } from "../../../base";
+import { type ConnectionDetails, DBType } from "../../base";
 import { sessionTexts, targetText, versionText } from "./connection-texts";
 
 const server = (options: ConnectionDetails["options"], other = {}) =>

@@ -1,4 +1,4 @@
-import type { TreeNode } from "./tree-rows";
+import type { TreeNode } from "./entity-types";
 
 const childrenOfNode = <Entry extends TreeNode>(entry: Entry) =>
   (entry.getChildren?.() ?? []) as Entry[];

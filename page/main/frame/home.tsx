@@ -1,13 +1,13 @@
 import type { ReactNode } from "react";
-import type { DocumentModels } from "../../../app";
-import { commandButtons } from "../../../app/commands/commands";
-import { isDesktopHost } from "../../../base";
-import { Assets } from "../../../controls";
-import { ConnectionBrowser } from "../../connections/home/connection-browser";
-import { ConnectionProcessor } from "../../connections/storing/connection-processor";
-import type { TreeCommands } from "../../connections/tree/cdm-entry";
-import { canOpenConsoles, openConsoleHere } from "../commands/console-tabs";
-import type { Workplace } from "../workplace";
+import type { DocumentModels } from "../../app";
+import { commandButtons } from "../../app/commands/commands";
+import { isDesktopHost } from "../../base";
+import { Assets } from "../../controls";
+import { ConnectionBrowser } from "../connections/home/connection-browser";
+import { ConnectionProcessor } from "../connections/storing/connection-processor";
+import type { TreeCommands } from "../connections/tree/cdm-entry";
+import { canOpenConsoles, openConsoleHere } from "../documents/commands/console-tabs";
+import type { Workplace } from "../documents/workplace";
 
 /** The home screen: the user's connections. */
 export function Home({

@@ -1,18 +1,18 @@
 import { Component, createRef, type ReactNode } from "react";
-import { Lifetime } from "../../../base";
-import { Assets, IconButton, Toolbar } from "../../../controls";
-import { desktopCommandRegistry, type HubHandlers, requisitions } from "../../../messaging";
-import { CodeEditor } from "../../editor/code-editor";
-import { createEditorState, disposeEditorState, type EditorState } from "../../editor/editor-model";
-import { EditorStatus } from "../../workspaces/editor-status";
+import { Lifetime } from "../../base";
+import { Assets, IconButton, Toolbar } from "../../controls";
+import { desktopCommandRegistry, type HubHandlers, requisitions } from "../../messaging";
 import type {
   DocumentFile,
   DocumentStatus,
   OpenDocument,
   StandalonePlace,
   ToolbarItems,
-} from "../open-document";
-import type { StandaloneDocumentEntry } from "../open-document-entry";
+} from "../documents/open-document";
+import type { StandaloneDocumentEntry } from "../documents/open-document-entry";
+import { CodeEditor } from "../editor/code-editor";
+import { createEditorState, disposeEditorState, type EditorState } from "../editor/editor-model";
+import { EditorStatus } from "./editor-status";
 import "./simple-editor.css";
 
 /** A text that belongs to no connection. Nothing in it runs. */

@@ -1,5 +1,5 @@
-import { type ConnectionDetails, DBType } from "../../../base";
-import type { ConnectionEntryImpl } from "../../connections/tree/connection-entry";
+import { type ConnectionDetails, DBType } from "../../base";
+import type { ConnectionEntryImpl } from "../connections/tree/connection-entry";
 
 /** "user@host:port", with the road that leads there. Nothing when user and host are unknown. */
 export function targetText({ caption, dbType, options, ...details }: ConnectionDetails): string {

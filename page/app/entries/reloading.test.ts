@@ -1,7 +1,6 @@
 import { expect, it } from "vitest";
-import { createTreeEntryState } from "../../app/entries/entity-types";
+import { createTreeEntryState, type TreeNode } from "./entity-types";
 import { reloadLoaded } from "./reloading";
-import type { TreeNode } from "./tree-rows";
 
 it("loads again what was opened or searched, and nothing else", async () => {
   const reloaded: string[] = [];

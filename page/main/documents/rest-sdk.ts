@@ -1,4 +1,4 @@
-import { DBType, type End, errorText, MessageType, ui } from "../../base";
+import { DBType, type End, errorText, localRouterPort, MessageType, ui } from "../../base";
 import type { ConnectionEntry } from "../connections/tree/cdm-entry";
 import type { ExecutionContext } from "../editor/blocks/execution-context";
 
@@ -175,7 +175,7 @@ export class RestSdk {
     if (/^http/i.test(hostCtx)) return hostCtx;
     const { backend, details } = this.connection;
     const { urlContextRoot } = await backend.kalo.getService(id);
-    return `https://localhost:${8441 + 2 * details.id}${urlContextRoot}`;
+    return `https://localhost:${localRouterPort(details.id)}${urlContextRoot}`;
   }
 
   private changed(): void {

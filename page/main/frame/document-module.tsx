@@ -5,10 +5,10 @@ import {
   DocumentContext,
   type DocumentModels,
   ShellTaskDataModel,
-} from "../../../app";
-import { type Command, hostCommands, runCommand } from "../../../app/commands/commands";
-import { runTask } from "../../../app/tasks/tasks";
-import { isDesktopHost, Lifetime, RunMode } from "../../../base";
+} from "../../app";
+import { type Command, hostCommands, runCommand } from "../../app/commands/commands";
+import { runTask } from "../../app/tasks/tasks";
+import { isDesktopHost, Lifetime, RunMode } from "../../base";
 import {
   IconGlyph,
   inHand,
@@ -16,25 +16,25 @@ import {
   Orientation,
   ProgressIndicator,
   SplitContainer,
-} from "../../../controls";
-import { desktopCommandRegistry, requisitions, webSession } from "../../../messaging";
-import { hostChanges } from "../../connections/storing/host-changes";
-import { ConnectionTags } from "../../connections/tags/connection-tags";
-import type { TreeCommands } from "../../connections/tree/cdm-entry";
-import { ConnectionDataModel } from "../../connections/tree/connection-data-model";
-import type { Feature } from "../../feature";
-import type { SideBarState } from "../../side-bar/modes";
-import { SideBar } from "../../side-bar/side-bar";
-import { openAdministration } from "../commands/administration";
-import { hubRequests } from "../commands/hub-requests";
-import { pageCommands } from "../commands/page-commands";
-import { sideBarCommands } from "../commands/side-bar-commands";
-import { workplaceCommands } from "../commands/workplace-commands";
-import { OpenDocumentDataModel } from "../open-document-data-model";
-import { reopenPages } from "../opening/returning-backend";
-import { textsAreSent } from "../opening/sent-texts";
-import { UnsavedTexts } from "../opening/unsaved-texts";
-import { Workplace } from "../workplace";
+} from "../../controls";
+import { desktopCommandRegistry, requisitions, webSession } from "../../messaging";
+import { hostChanges } from "../connections/storing/host-changes";
+import { ConnectionTags } from "../connections/tags/connection-tags";
+import type { TreeCommands } from "../connections/tree/cdm-entry";
+import { ConnectionDataModel } from "../connections/tree/connection-data-model";
+import { openAdministration } from "../documents/commands/administration";
+import { hubRequests } from "../documents/commands/hub-requests";
+import { pageCommands } from "../documents/commands/page-commands";
+import { sideBarCommands } from "../documents/commands/side-bar-commands";
+import { workplaceCommands } from "../documents/commands/workplace-commands";
+import { OpenDocumentDataModel } from "../documents/open-document-data-model";
+import { reopenPages } from "../documents/opening/returning-backend";
+import { textsAreSent } from "../documents/opening/sent-texts";
+import { UnsavedTexts } from "../documents/opening/unsaved-texts";
+import { Workplace } from "../documents/workplace";
+import type { Feature } from "../feature";
+import type { SideBarState } from "../side-bar/modes";
+import { SideBar } from "../side-bar/side-bar";
 import { ClassicLayout } from "./classic-layout";
 import { Home } from "./home";
 import { followDocuments } from "./host-notices";

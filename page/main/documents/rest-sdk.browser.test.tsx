@@ -1,8 +1,8 @@
 import { expect, it } from "vitest";
 import { DBType, setUi, ui } from "../../base";
 import type { ExecutionContext } from "../editor/blocks/execution-context";
+import { openConnection } from "../workspaces/testing/open-connection";
 import { RestSdk } from "./rest-sdk";
-import { openConnection } from "./testing/open-connection";
 
 it("has the address and the login of the current service, not of the one before", async () => {
   const item = { text: "", show() {}, hide() {}, dispose() {} };

@@ -3,8 +3,8 @@ import { DBType, QueryType } from "../../base";
 import { webSession } from "../../messaging";
 import { signIn } from "../connections/testing/sign-in";
 import type { ConnectionEntryImpl } from "../connections/tree/connection-entry";
+import { openConnection } from "../workspaces/testing/open-connection";
 import { PageWork } from "./page-work";
-import { openConnection } from "./testing/open-connection";
 
 let connection: ConnectionEntryImpl;
 let work: PageWork;

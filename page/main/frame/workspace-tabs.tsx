@@ -1,6 +1,6 @@
 import type { ReactNode } from "react";
-import { Tabview } from "../../../controls";
-import type { Workplace } from "../workplace";
+import { Tabview } from "../../controls";
+import type { Workplace } from "../documents/workplace";
 import { tabPage } from "./tab-pages";
 
 /** The documents of the workspace on the screen. */

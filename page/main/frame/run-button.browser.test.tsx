@@ -1,7 +1,7 @@
 import { expect, it, vi } from "vitest";
 import { page } from "vitest/browser";
 import { render } from "vitest-browser-react";
-import type { Workplace } from "../workplace";
+import type { Workplace } from "../documents/workplace";
 import { RunButton } from "./run-button";
 
 it("runs once for two clicks, and not for a Stop that comes as the run ends", async () => {

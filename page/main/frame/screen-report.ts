@@ -1,15 +1,15 @@
-import { type End, Lifetime } from "../../../base";
+import { type End, Lifetime } from "../../base";
 import {
   desktopCommandRegistry,
   type HubEventName,
   type HubHandler,
   requisitions,
-} from "../../../messaging";
-import type { DocumentTab } from "../open-document";
-import type { Workplace } from "../workplace";
+} from "../../messaging";
+import type { DocumentTab } from "../documents/open-document";
+import type { Workplace } from "../documents/workplace";
 import { tellSelection } from "./host-notices";
 
-declare module "../../../messaging/hub-events" {
+declare module "../../messaging/hub-events" {
   interface HubEvents {
     desktopWindowDirtyStateChanged: { dirty: boolean };
   }

@@ -1,19 +1,19 @@
-import { EntityType } from "../../../app";
-import { type ConnectionDetails, connectionFolderKey, type End } from "../../../base";
-import { requisitions } from "../../../messaging";
-import type { ConnectionKey } from "../../connections/events";
-import type { DataModelChange } from "../data-model";
-import type { DocumentTab } from "../open-document";
-import type { OpenDocumentDataModel } from "../open-document-data-model";
+import { EntityType } from "../../app";
+import type { DataModelChange } from "../../app/entries/data-model";
+import { type ConnectionDetails, connectionFolderKey, type End } from "../../base";
+import { requisitions } from "../../messaging";
+import type { ConnectionKey } from "../connections/events";
+import type { DocumentTab } from "../documents/open-document";
+import type { OpenDocumentDataModel } from "../documents/open-document-data-model";
 import type {
   ConnectionDocumentEntry,
   OpenDocumentEntry,
   ShellSessionDetails,
   ShellSessionEntry,
-} from "../open-document-entry";
-import type { Workplace } from "../workplace";
+} from "../documents/open-document-entry";
+import type { Workplace } from "../documents/workplace";
 
-declare module "../../../messaging/hub-events" {
+declare module "../../messaging/hub-events" {
   interface HubEvents {
     /** For a host that shows what is open in a tree of its own. */
     documentOpened: {

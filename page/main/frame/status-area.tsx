@@ -1,9 +1,9 @@
 import { Component, type ReactNode } from "react";
-import { Settings } from "../../../app";
-import { type ConnectionDetails, formatDuration, Lifetime } from "../../../base";
-import { Icon, IconGlyph, Label } from "../../../controls";
-import { runStateOf } from "../commands/run-commands";
-import type { Workplace } from "../workplace";
+import { Settings } from "../../app";
+import { type ConnectionDetails, formatDuration, Lifetime } from "../../base";
+import { Icon, IconGlyph, Label } from "../../controls";
+import { runStateOf } from "../documents/commands/run-commands";
+import type { Workplace } from "../documents/workplace";
 import { sessionTexts, targetText, transactionTexts, versionText } from "./connection-texts";
 
 /** Whom the page on the screen talks to, what it does, and what becomes of changes. */

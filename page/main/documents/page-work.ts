@@ -1,11 +1,10 @@
 import { Turns } from "../../../protocol/turns";
+import { reloadLoaded } from "../../app/entries/reloading";
 import { runTask } from "../../app/tasks/tasks";
 import { type End, errorText, QueryType, ui } from "../../base";
 import type { CdmEntry } from "../connections/tree/cdm-entry";
 import type { ConnectionEntryImpl } from "../connections/tree/connection-entry";
 import { symbolsOf } from "../editor/symbols/dynamic-symbol-table";
-import { reloadLoaded } from "../side-bar/reloading";
-import type { SessionFollower } from "./executor/sql-query-executor";
 import { RestSdk } from "./rest-sdk";
 
 /**
@@ -13,7 +12,7 @@ import { RestSdk } from "./rest-sdk";
  * each answer. Their runs take turns: stopping ends whatever the session does, and a transaction takes
  * in whatever is sent meanwhile.
  */
-export class PageWork implements SessionFollower {
+export class PageWork {
   /** What scripts keep for each other. Without a prototype, which they could change. */
   readonly globals: Record<string, unknown> = Object.create(null);
 

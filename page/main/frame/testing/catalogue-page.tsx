@@ -4,10 +4,10 @@ import { DialogHost, EntityType } from "../../../app";
 import { PageMessages } from "../../../app/dialogs/page-messages";
 import { setUi } from "../../../base";
 import { NotificationCenter, PasswordDialog } from "../../../controls";
-import { DocumentModule } from "../../documents/frame/document-module";
+import { signIn } from "../../connections/testing/sign-in";
 import type { Feature } from "../../feature";
 import { sideBar } from "../../side-bar";
-import { signIn } from "./sign-in";
+import { DocumentModule } from "../document-module";
 // Once an editor was open, its styles hold for the whole page.
 import "../../editor/code-editor.css";
 

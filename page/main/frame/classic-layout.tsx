@@ -1,9 +1,9 @@
 import type { ReactNode } from "react";
-import { EntityType } from "../../../app";
-import { IconGlyph, Tabview, type TabviewPage } from "../../../controls";
-import type { ConnectionPage } from "../open-document";
-import type { Workplace } from "../workplace";
-import { homeWorkspaceId } from "../workspaces";
+import { EntityType } from "../../app";
+import { IconGlyph, Tabview, type TabviewPage } from "../../controls";
+import type { ConnectionPage } from "../documents/open-document";
+import type { Workplace } from "../documents/workplace";
+import { homeWorkspaceId } from "../documents/workspaces";
 import { tabPage } from "./tab-pages";
 
 /**

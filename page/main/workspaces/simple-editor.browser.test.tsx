@@ -1,9 +1,9 @@
 import { expect, it, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { render } from "vitest-browser-react";
-import { EntityType } from "../../../app";
-import { requisitions } from "../../../messaging";
-import type { CdmEntry } from "../../connections/tree/cdm-entry";
+import { EntityType } from "../../app";
+import { requisitions } from "../../messaging";
+import type { CdmEntry } from "../connections/tree/cdm-entry";
 import { TextDocument } from "./simple-editor";
 
 const noToolbar = { navigation: [], execution: [], editor: [], auxiliary: [] };
