@@ -74,6 +74,12 @@ it("keeps a script in a file, and asks before work is lost", async ({ folder, st
   await file.waitFor({ state: "hidden" });
   await expect.poll(text).toBe("-- SELECT 1; SELECT 2;".replaceAll(" ", "\u00a0"));
   expect(await tab("orders.sql").count()).toBe(1);
+
+  // Nothing is lost while the text is still being written.
+  await page.keyboard.press("Control+S");
+  await page.keyboard.press("Control+W");
+  await tab("orders.sql").waitFor({ state: "detached" });
+  expect(readFileSync(path, "utf8")).toBe("-- SELECT 1; SELECT 2;");
 });
 
 it("brings back what was not saved when the application is killed", async ({ start }) => {

@@ -140,7 +140,6 @@ it("types into a new script what follows the choice in the menu bar, whatever wa
   await page.getByText("File", { exact: true }).click();
   await page.getByText("New SQL Script", { exact: true }).click();
   await page.getByRole("tab", { name: "Untitled-1.sql" }).waitFor();
-  await untilTyping(page);
   await page.keyboard.type("-- mine");
   await page.locator(".view-lines").getByText("-- mine").waitFor();
 });

@@ -53,6 +53,8 @@ export async function runCommand<Target>(command: Command<Target>, target: Targe
 export function hostCommands<Target>(
   commands: readonly Command<Target>[],
   target: () => Target,
+  /** Resolves when the user sees what he has asked for before. */
+  ready?: () => Promise<unknown> | undefined,
 ): DesktopCommandProvider {
   return {
     getCommands: () =>
@@ -65,6 +67,7 @@ export function hostCommands<Target>(
       })),
     execute: async (id) => {
       const command = commands.find((each) => each.id === id);
+      await ready?.();
       if (command) await runCommand(command, target());
       return command !== undefined;
     },

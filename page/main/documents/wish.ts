@@ -20,7 +20,11 @@ export class Wish {
   private place!: readonly unknown[];
   private inHand: unknown;
 
-  constructor(private readonly view: View) {
+  constructor(
+    private readonly view: View,
+    /** What he calls it. The tab of a new text has another name. */
+    readonly name?: string,
+  ) {
     this.workspace = view.workspace;
     this.renew();
   }

@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, it, vi } from "vitest";
+import { afterEach, beforeEach, expect, it, onTestFinished, vi } from "vitest";
 import { EntityType } from "../../app/entries/entity-types";
 import { type ConnectionDetails, DBType, ResponseError, setUi, ui } from "../../base";
 import type { ConnectionEntryImpl } from "../connections/tree/connection-entry";
@@ -86,7 +86,10 @@ beforeEach(() => {
     () => inHand,
   );
 });
-afterEach(() => setUi(formerUi));
+afterEach(() => {
+  setUi(formerUi);
+  vi.unstubAllGlobals();
+});
 
 it("calls its pages as the connection is called now, and keeps their numbers", async () => {
   const shop = details(1, "Shop");
@@ -165,6 +168,24 @@ it("asks once for all that would be lost, and closes nothing unless that is give
   expect(confirm).not.toHaveBeenCalled();
   confirm.mockResolvedValue("Discard");
   expect(await workplace.closePage(page)).toBe(true);
+});
+
+it("asks nothing about a text that is still being written when its tab closes, unless that never ends", async () => {
+  const [tab, other] = (await openPage({ isDirty: true }, { isDirty: true })).tabs;
+  const filesAreWritten = vi.fn(() => new Promise<void>(() => {}));
+  vi.stubGlobal("window", { hostBridge: { filesAreWritten } });
+  filesAreWritten.mockImplementationOnce(
+    async () => void Object.assign(tab.document.status!, { isDirty: false }),
+  );
+  expect(await workplace.close([tab])).toBe(true);
+  expect(confirm).not.toHaveBeenCalled();
+
+  vi.useFakeTimers();
+  onTestFinished(() => void vi.useRealTimers());
+  const closing = workplace.close([other]);
+  await vi.advanceTimersByTimeAsync(60_000);
+  expect(await closing).toBe(false);
+  expect(confirm).toHaveBeenCalledOnce();
 });
 
 it("tells when the user is on a page, for what only works there", async () => {

@@ -21,6 +21,7 @@ import {
   type DocumentRequest,
 } from "./opening/document-opening";
 import { PageOpening } from "./opening/opening";
+import { textsAreWritten } from "./opening/sent-texts";
 import type { UnsavedTexts } from "./opening/unsaved-texts";
 import { PageWork } from "./page-work";
 import { Progress } from "./progress";
@@ -50,6 +51,8 @@ export class Workplace implements OpenTabs {
   readonly opening: PageOpening;
   readonly stopping: Stopping;
   latestWish?: Wish;
+  /** A new text. The commands behind its own are meant for it. */
+  arriving?: Promise<unknown>;
 
   private shownId: string = homeWorkspaceId;
   /** By workspace. */
@@ -70,6 +73,8 @@ export class Workplace implements OpenTabs {
     readonly unsaved?: UnsavedTexts,
     /** What the user is at, beside the documents. */
     readonly inHand?: () => unknown,
+    /** Keeps what is typed until the text that it is meant for is there. */
+    private readonly typeAhead = (open: () => Promise<DocumentTab>) => open(),
   ) {
     this.documents = new DocumentOpening(kinds, model, redraw, unsaved);
     this.progress = new Progress(redraw);
@@ -161,9 +166,18 @@ export class Workplace implements OpenTabs {
     wish?: Wish,
   ): Promise<DocumentTab | undefined> {
     if (!(await this.mayLeave(wish))) return undefined;
-    const tab = await this.openDocument(page, request);
-    // Whatever was written before: the host's menus leave the focus there.
-    if (await this.showPage(page, tab, wish)) tab.document.focus?.();
+    const open = async () => {
+      const tab = await this.openDocument(page, request);
+      // Whatever was written before: the host's menus leave the focus there.
+      if (await this.showPage(page, tab, wish)) tab.document.focus?.();
+      return tab;
+    };
+    // With a wish, who types on is at something else.
+    if (wish) return open();
+    const tab = this.typeAhead(open);
+    const arrived = () => {};
+    // Without the tab itself, which is to go when it is closed.
+    this.arriving = tab.then(arrived, arrived);
     return tab;
   }
 
@@ -209,7 +223,8 @@ export class Workplace implements OpenTabs {
       // Its tab is there, for when he comes.
       await this.redraw();
       const caption = chosen ? tabCaption(chosen) : workspace?.caption;
-      if (tab !== this.tab) void ui.showInformationMessage(`"${caption}" is open now.`);
+      const news = `"${caption}" is open now${wish.name ? `, with "${wish.name}"` : ""}.`;
+      if (tab !== this.tab) void ui.showInformationMessage(news);
       return false;
     }
     this.shownId = workspaceId;
@@ -340,6 +355,9 @@ export class Workplace implements OpenTabs {
     const { tab } = this;
     if (tab && closing.tabs.includes(tab) && (await tab.document.mayLeave?.()) === false)
       return false;
+    // Whoever saves a text and closes it at once loses nothing.
+    if (lossesOf(closing).texts > 0)
+      await this.progress.during("Saving…", textsAreWritten, this.workspace.id);
     const asked = closingQuestion(lossesOf(closing), what);
     if (!asked) return true;
     const [asksAbout, ...others] = closing.tabs;

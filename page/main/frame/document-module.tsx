@@ -40,6 +40,7 @@ import { Home } from "./home";
 import { followDocuments } from "./host-notices";
 import { ScreenReport } from "./screen-report";
 import { sideBarToggle, TitleBar } from "./title-bar";
+import { typeAhead } from "./type-ahead";
 import { WorkspaceTabs } from "./workspace-tabs";
 import "./workspace.css";
 
@@ -96,6 +97,7 @@ export class DocumentModule extends Component<
     () => new Promise((drawn) => this.forceUpdate(drawn)),
     this.unsaved,
     inHand,
+    typeAhead,
   );
   /** Those of the features with what only this module can do. */
   private readonly commands: TreeCommands = new Map(
@@ -156,6 +158,7 @@ export class DocumentModule extends Component<
         hostCommands(
           workplaceCommands([...this.commands.values()], connectionsDataModel),
           () => this.workplace,
+          () => this.workplace.arriving,
         ),
       ),
       desktopCommandRegistry.registerProvider(

@@ -38,8 +38,8 @@ declare module "../../../messaging/hub-events" {
     showText: { caption: string; language: string; text: string };
     selectDocument: { documentId: string; connectionId?: number; pageId?: string };
     closeDocument: { documentId: string };
-    /** A notebook ("vyr") for the connection on the screen. */
     removeSession: { sessionId: string };
+    /** A page for the connection on the screen, and a notebook ("vyr") in it. */
     createNewEditor: { language: string };
     /** Of one page; without its id, of all pages of the connection. */
     sqlSetCurrentSchema: { id?: string; connectionInfo?: { connectionId: number }; schema: string };
@@ -168,6 +168,7 @@ export function hubRequests(
     },
     createNewEditor: async ({ language }) => {
       if (language === "vyr") await workplace.addOwn({ type: EntityType.Notebook });
+      else await workplace.opening.userPage();
       return true;
     },
     fileIsComing: async ({ resourceId }) => {

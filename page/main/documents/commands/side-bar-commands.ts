@@ -49,7 +49,7 @@ export function sideBarCommands(
     caption: string,
     code: string | Promise<string>,
   ) => {
-    const wish = new Wish(workplace);
+    const wish = new Wish(workplace, caption);
     const text = await code;
     const request = { type: EntityType.Script, caption, content: { text } } as const;
     if (connection) await workplace.addOwn(request, connection.details, wish);

@@ -171,20 +171,9 @@ export class UnsavedTexts {
     // Closed before its time came.
     if (this.hasEnded || !this.writing.has(id)) return;
     const file = tab.document.file!;
-    const { version } = file;
-    let state = stateOf(file);
     try {
-      if (version === file.savedVersion) return await this.forget([id]);
-      const begin = performance.now();
-      const read = async () => (await file.copy?.()) ?? file.content();
-      let text = await read();
-      // A notebook with many rows takes its time, which must not be felt while typing.
-      this.pause = Math.min(5000, Math.max(1000, 20 * (performance.now() - begin)));
-      const length = typeof text === "string" ? text.length : text.size;
-      if (length > longText && (await typingRests(file)) !== version) {
-        state = stateOf(file);
-        text = await read();
-      }
+      if (file.version === file.savedVersion) return await this.forget([id]);
+      const { state, text } = await this.read(file);
       // Closed in the meantime.
       if (!this.writing.has(id)) return;
       const place = this.kept.get(id)?.place ?? textPlaces.newName();
@@ -219,7 +208,22 @@ export class UnsavedTexts {
       if (this.writing.delete(id)) this.note(tab, page);
     }
   }
+
+  /** The text, and which one it is. A long one is worth a second look once nobody types any more. */
+  private async read(file: DocumentFile): Promise<{ state: string; text: string | Blob }> {
+    const { version } = file;
+    const state = stateOf(file);
+    const begin = performance.now();
+    const text = await textOf(file);
+    // A notebook with many rows takes its time, which must not be felt while typing.
+    this.pause = Math.min(5000, Math.max(1000, 20 * (performance.now() - begin)));
+    const length = typeof text === "string" ? text.length : text.size;
+    if (length <= longText || (await typingRests(file)) === version) return { state, text };
+    return { state: stateOf(file), text: await textOf(file) };
+  }
 }
+
+const textOf = async (file: DocumentFile) => (await file.copy?.()) ?? file.content();
 
 const stateOf = ({ answers, version }: DocumentFile) => `${version}:${answers}`;
 
