@@ -98,6 +98,20 @@ export function escapeSqlString(text: string): string {
   return text.replace(/[\0\b\t\n\r"'\\]/g, (character) => stringEscapes[character]);
 }
 
+/** A text as an Ostra server reads it whole in this SQL mode. */
+export function textLiteral(text: string, sqlMode = ""): string {
+  const inQuotes = sqlMode.includes("NO_BACKSLASH_ESCAPES")
+    ? text.replaceAll("'", "''")
+    : text.replace(/[\0\t\n\r'\\]/g, (character) => stringEscapes[character]);
+  return `'${inQuotes}'`;
+}
+
+/** A text for SQLite, which reads a statement only as far as the first NUL. */
+export function sqliteTextLiteral(text: string): string {
+  const inQuotes = `'${text.replaceAll("'", "''")}'`;
+  return text.includes("\0") ? `(${inQuotes.replaceAll("\0", "'||char(0)||'")})` : inQuotes;
+}
+
 /** Splits after each line feed that lies outside quotes and block comments. */
 export function splitLinesOutsideQuotes(text: string): string[] {
   const lines: string[] = [];

@@ -1,4 +1,4 @@
-import { ComponentPlacement } from "../../base";
+import type { ComponentPlacement } from "../../base";
 
 export interface Position {
   left: number;
@@ -13,22 +13,27 @@ export function computeContentPosition(
   offset: number,
 ): Position {
   const { height, width } = content.getBoundingClientRect();
-  const place = places[placement];
-  if (!place) return { left: 0, top: 0 };
-
-  const [side, alignment] = place;
-  const alongX = align(alignment, anchor.left, anchor.width, width);
-  const alongY = align(alignment, anchor.top, anchor.height, height);
+  const [side, alignment] = placement.split("-");
+  const left = align(alignment, anchor.left, anchor.width, width);
+  const top = align(alignment, anchor.top, anchor.height, height);
   switch (side) {
     case "top":
-      return { left: alongX, top: anchor.top - height - offset };
+      return { left, top: anchor.top - height - offset };
     case "bottom":
-      return { left: alongX, top: anchor.top + anchor.height + offset };
+      return { left, top: anchor.top + anchor.height + offset };
     case "left":
-      return { left: anchor.left - width - offset, top: alongY };
+      return { left: anchor.left - width - offset, top };
     case "right":
-      return { left: anchor.left + anchor.width + offset, top: alongY };
+      return { left: anchor.left + anchor.width + offset, top };
+    default:
+      return { left: 0, top: 0 };
   }
+}
+
+function align(alignment: string | undefined, start: number, anchorSize: number, size: number) {
+  if (alignment === "start") return start;
+  if (alignment === "end") return start + anchorSize - size;
+  return start + anchorSize / 2 - size / 2;
 }
 
 /**
@@ -45,52 +50,50 @@ export function computeFlippedPosition(
   canFlip: boolean,
   container: Element = document.body,
 ): Position {
-  const first = computeContentPosition(placement, content, anchor, offset);
-  const alternatives = flips[placement];
-  if (!canFlip || !alternatives) return first;
+  const position = computeContentPosition(placement, content, anchor, offset);
+  if (!canFlip) return position;
 
   const { height, width } = content.getBoundingClientRect();
   // A page can be longer than its window.
   const edges = container.getBoundingClientRect();
   const bottom = Math.min(edges.bottom, innerHeight);
   const right = Math.min(edges.right, innerWidth);
-  let { left, top } = first;
-  let flippedX = false;
-  let flippedY = false;
+  const [side, alignment] = placement.split("-");
+  const isBeside = side === "left" || side === "right";
+  let flipped: string = placement;
 
-  const [checkX, alternativeX] = alternatives.horizontal ?? [];
-  if (alternativeX) {
-    const other = computeContentPosition(alternativeX, content, anchor, offset).left;
-    if (checkX === "right" && first.left + width > right) {
-      flippedX = other >= 0;
-      left = flippedX ? other : right - width;
-    } else if (checkX === "left" && first.left < 0) {
-      flippedX = other + width <= right;
-      left = flippedX ? other : right - width;
-    }
-  }
-
-  const [checkY, alternativeY] = alternatives.vertical ?? [];
-  if (alternativeY) {
-    const other = computeContentPosition(alternativeY, content, anchor, offset).top;
-    if (checkY === "top" && first.top < 0) {
-      flippedY = other + height <= bottom;
-      top = flippedY ? other : 0;
-    } else if (checkY === "bottom" && first.top + height > bottom) {
-      flippedY = other >= 0;
-      top = flippedY ? other : bottom - height;
-    }
-  }
-
-  const result =
-    flippedX && flippedY ? alternatives.both : flippedX ? alternativeX : flippedY && alternativeY;
-  if (result) {
-    content.classList.remove(placement);
-    content.classList.add(result);
-  }
-
-  return { left, top };
+  /** Each word of "top-start" tells where the content lies along one axis. In the centre it stays. */
+  const keepInside = (
+    axis: "left" | "top",
+    word: string | undefined,
+    size: number,
+    end: number,
+  ) => {
+    if (!word) return;
+    const isBefore = ["left", "top", "end"].includes(word);
+    const start = position[axis];
+    if (isBefore ? start >= 0 : start + size <= end) return;
+    const opposite = placement.replace(word, opposites[word]) as ComponentPlacement;
+    const other = computeContentPosition(opposite, content, anchor, offset)[axis];
+    if (isBefore ? other + size <= end : other >= 0) {
+      position[axis] = other;
+      flipped = flipped.replace(word, opposites[word]);
+    } else position[axis] = isBefore && axis === "top" ? 0 : end - size;
+  };
+  keepInside("left", isBeside ? side : alignment, width, right);
+  keepInside("top", isBeside ? alignment : side, height, bottom);
+  content.classList.replace(placement, flipped);
+  return position;
 }
+
+const opposites: Readonly<Record<string, string>> = {
+  top: "bottom",
+  bottom: "top",
+  left: "right",
+  right: "left",
+  start: "end",
+  end: "start",
+};
 
 /** Moves a rectangle so that it stays inside the window and on the screen. */
 export function clampToScreen(
@@ -115,94 +118,3 @@ export function clampToScreen(
 function limit(value: number, max: number): number {
   return Math.min(Math.max(value, 0), max);
 }
-
-type Side = "top" | "right" | "bottom" | "left";
-type Alignment = "start" | "center" | "end";
-
-function align(alignment: Alignment, start: number, anchorSize: number, size: number): number {
-  switch (alignment) {
-    case "start":
-      return start;
-    case "center":
-      return start + anchorSize / 2 - size / 2;
-    case "end":
-      return start + anchorSize - size;
-  }
-}
-
-const places: Record<ComponentPlacement, [side: Side, alignment: Alignment]> = {
-  [ComponentPlacement.TopLeft]: ["top", "start"],
-  [ComponentPlacement.TopCenter]: ["top", "center"],
-  [ComponentPlacement.TopRight]: ["top", "end"],
-  [ComponentPlacement.RightTop]: ["right", "start"],
-  [ComponentPlacement.RightCenter]: ["right", "center"],
-  [ComponentPlacement.RightBottom]: ["right", "end"],
-  [ComponentPlacement.BottomLeft]: ["bottom", "start"],
-  [ComponentPlacement.BottomCenter]: ["bottom", "center"],
-  [ComponentPlacement.BottomRight]: ["bottom", "end"],
-  [ComponentPlacement.LeftTop]: ["left", "start"],
-  [ComponentPlacement.LeftCenter]: ["left", "center"],
-  [ComponentPlacement.LeftBottom]: ["left", "end"],
-};
-
-interface Alternatives {
-  /** The edge to watch, and the placement that leaves it free. */
-  horizontal?: ["left" | "right", ComponentPlacement];
-  vertical?: ["top" | "bottom", ComponentPlacement];
-  both?: ComponentPlacement;
-}
-
-const flips: Record<ComponentPlacement, Alternatives> = {
-  [ComponentPlacement.TopLeft]: {
-    horizontal: ["right", ComponentPlacement.TopRight],
-    vertical: ["top", ComponentPlacement.BottomLeft],
-    both: ComponentPlacement.BottomRight,
-  },
-  [ComponentPlacement.TopCenter]: {
-    vertical: ["top", ComponentPlacement.BottomCenter],
-  },
-  [ComponentPlacement.TopRight]: {
-    horizontal: ["left", ComponentPlacement.TopLeft],
-    vertical: ["top", ComponentPlacement.BottomRight],
-    both: ComponentPlacement.BottomLeft,
-  },
-  [ComponentPlacement.RightTop]: {
-    horizontal: ["right", ComponentPlacement.LeftTop],
-    vertical: ["bottom", ComponentPlacement.RightBottom],
-    both: ComponentPlacement.LeftBottom,
-  },
-  [ComponentPlacement.RightCenter]: {
-    horizontal: ["right", ComponentPlacement.LeftCenter],
-  },
-  [ComponentPlacement.RightBottom]: {
-    horizontal: ["right", ComponentPlacement.LeftBottom],
-    vertical: ["top", ComponentPlacement.RightTop],
-    both: ComponentPlacement.LeftTop,
-  },
-  [ComponentPlacement.BottomLeft]: {
-    horizontal: ["right", ComponentPlacement.BottomRight],
-    vertical: ["bottom", ComponentPlacement.TopLeft],
-    both: ComponentPlacement.TopRight,
-  },
-  [ComponentPlacement.BottomCenter]: {
-    vertical: ["bottom", ComponentPlacement.TopCenter],
-  },
-  [ComponentPlacement.BottomRight]: {
-    horizontal: ["left", ComponentPlacement.BottomLeft],
-    vertical: ["bottom", ComponentPlacement.TopRight],
-    both: ComponentPlacement.TopLeft,
-  },
-  [ComponentPlacement.LeftTop]: {
-    horizontal: ["left", ComponentPlacement.RightTop],
-    vertical: ["bottom", ComponentPlacement.LeftBottom],
-    both: ComponentPlacement.RightBottom,
-  },
-  [ComponentPlacement.LeftCenter]: {
-    horizontal: ["left", ComponentPlacement.RightCenter],
-  },
-  [ComponentPlacement.LeftBottom]: {
-    horizontal: ["left", ComponentPlacement.RightBottom],
-    vertical: ["top", ComponentPlacement.LeftTop],
-    both: ComponentPlacement.RightTop,
-  },
-};

@@ -1,4 +1,4 @@
-import { buildQualifiedIdentifier, quoteIdentifier } from "../../base";
+import { buildQualifiedIdentifier, quoteIdentifier, textLiteral } from "../../base";
 import type { JdvObjectField, JdvObjectOptions } from "../../messaging/shell/duality-views";
 import {
   isNestedObject,
@@ -40,7 +40,7 @@ function operationsTag(options: JdvObjectOptions = {}, indent = ""): string[] {
 class ObjectWriter {
   constructor(
     private readonly uses: TableUses,
-    private readonly sqlMode = "",
+    private readonly sqlMode?: string,
   ) {}
 
   /** The members of a list, which may be none. */
@@ -52,7 +52,7 @@ class ObjectWriter {
   }
 
   private member(row: JdvTreeItem, parent: string, indent: string): string {
-    const key = `${indent}${this.keyLiteral(row.field.jsonKeyname)}\t: `;
+    const key = `${indent}${textLiteral(row.field.jsonKeyname, this.sqlMode)}\t: `;
     return isNestedObject(row)
       ? this.nestedObject(row, key, parent, indent)
       : key + quoteIdentifier(row.field.dbName);
@@ -84,13 +84,6 @@ class ObjectWriter {
       `${indent}  WHERE ${link.join(" = ")}`,
       `${indent})`,
     ].join("\n");
-  }
-
-  private keyLiteral(key: string): string {
-    const text = this.sqlMode.includes("NO_BACKSLASH_ESCAPES")
-      ? key.replaceAll("'", "''")
-      : key.replace(/['\\]/g, "\\$&");
-    return `'${text}'`;
   }
 }
 

@@ -10,7 +10,7 @@ const library = {
 };
 
 it.each([
-  ["", `'it''s a \\\\ "b"'`],
+  ["", `'it\\'s a \\\\ "b"'`],
   ["ANSI_QUOTES,NO_BACKSLASH_ESCAPES", `'it''s a \\ "b"'`],
 ])("keeps a library's texts whole in the SQL mode %j", (mode, comment) => {
   const texts = { comment: `it's a \\ "b"`, body: "$qel$ $qelqel$" };

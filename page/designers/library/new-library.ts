@@ -1,4 +1,4 @@
-import { buildQualifiedIdentifier } from "../../base";
+import { buildQualifiedIdentifier, textLiteral } from "../../base";
 import type { ShellInterfaceSqlEditor } from "../../messaging";
 
 /** A library of the server, as the user has described it. */
@@ -42,11 +42,4 @@ export function libraryStatement(
     // Between the tags every character counts, also a line break.
     `LANGUAGE ${keyword} AS ${tag}${body}${tag};`,
   ].join("\n");
-}
-
-/** Double quotes can mean a name, and a backslash can be one or begin an escape. */
-function textLiteral(text: string, sqlMode: string): string {
-  const isPlain = sqlMode.includes("NO_BACKSLASH_ESCAPES");
-  const escaped = isPlain ? text : text.replaceAll("\\", "\\\\");
-  return `'${escaped.replaceAll("'", "''")}'`;
 }

@@ -123,9 +123,12 @@ function divideTyped(
   const { code } = block;
   const typed = code.startsWith(former) ? code.slice(former.length) : "";
   const gap = typed.length - typed.trimStart().length;
-  // Without an end, a statement goes on in its line, and once it has run in the next ones, too.
+  // Without an end, a statement goes on in its line, and once it has run in the next ones, too. Scripts,
+  // questions and commands need no end.
   const isRunning = hasJustRun || block.loadingState !== LoadingState.Idle;
-  const isAnother = /;\s*$/.test(former) || (isRunning && typed.slice(0, gap).includes("\n"));
+  const needsEnd = block.isSQLLike && !block.isInternal;
+  const isNext = !needsEnd || typed.slice(0, gap).includes("\n");
+  const isAnother = /;\s*$/.test(former) || (isRunning && isNext);
   // With a blank the user has begun to go on, though there is nothing to run yet.
   const hasBegun = gap < typed.length || (hasJustRun && gap > 0);
   if (!isAnother || !hasBegun) return;

@@ -23,8 +23,8 @@ import { copyLongText } from "./text-copy";
 
 const languages = { allowed: ["javascript", "sql"], start: "sql", sqlDialect: "ostra" };
 
-const createNotebook = (text = "") =>
-  createEditorState(text, mixedLanguage, { tabId: "test", languages });
+const createNotebook = (text = "", start = languages.start) =>
+  createEditorState(text, mixedLanguage, { tabId: "test", languages: { ...languages, start } });
 
 async function showEditor(state: EditorState, properties: Partial<CodeEditorProperties> = {}) {
   const editor = createRef<CodeEditor>();
@@ -71,14 +71,16 @@ it("runs the block at the caret and goes on to the next one", async () => {
   await end();
 });
 
-it.each([
+it.each<[first: string, typed: string, expected: string[], start?: string]>([
   ["SELECT 1;", " SELECT 2", ["SELECT 1;", "SELECT 2"]],
   ["SELECT 1", "{Enter}SELECT 2", ["SELECT 1", "SELECT 2"]],
   ["SELECT 1", " + 1", ["SELECT 1 + 1"]],
+  ["\\use a", "SELECT 2", ["\\use a", "SELECT 2"]],
+  ["a()", "b()", ["a()", "b()"], "javascript"],
   ["SELECT 1;", " ", ["SELECT 1;", ""]],
   ["SELECT 1;", " a('{Control>}{Enter}{/Control}'", ["SELECT 1;", "a('')"]],
-])("runs %j, and what is typed meanwhile (%j) in its own time", async (first, typed, expected) => {
-  const state = createNotebook();
+])("runs %j, and what is typed meanwhile (%j) later", async (first, typed, expected, start) => {
+  const state = createNotebook("", start);
   const ends: (() => void)[] = [];
   const run = () => new Promise<void>((resolve) => ends.push(resolve));
   const { end } = await showEditor(state, { onScriptExecution: run });
@@ -171,13 +173,17 @@ it("runs only what is selected in a block that has others above it", async () =>
   await end();
 });
 
-it("has a bracket once that was typed at the end of several lines", async () => {
+it.each([
+  ["SELECT (({Enter}1{Enter}), 2);", "SELECT ((\n    1\n), 2);"],
+  // Others in between have theirs.
+  ["SELECT ({Enter}f(1)", "SELECT (\n    f(1)\n)"],
+])("has each bracket once where several lines are typed between two: %s", async (keys, text) => {
   const state = createEditorState("", "ostra", { tabId: "test" });
   const { end } = await showEditor(state);
   // They say what a bracket is.
   await ostraTokens();
-  await userEvent.keyboard("SELECT (({Enter}1{Enter}), 2);");
-  expect(state.model.getValue()).toBe("SELECT ((\n    1\n), 2);");
+  await userEvent.keyboard(keys);
+  expect(state.model.getValue()).toBe(text);
   await end();
 });
 

@@ -1,9 +1,6 @@
-import type { editor, IDisposable } from "monaco-editor";
+import type { editor, IDisposable, Position, Range, Selection } from "monaco-editor";
 import type { EditorModel } from "./editor-model";
 import { monaco } from "./monaco";
-
-/** What the editor makes of Enter between two brackets: an indented line, and another for the second. */
-const dividedPair = /^\n[ \t]*\n[ \t]*$/;
 
 /**
  * The editor adds the closing bracket to an opening one. After Enter between the two it stands on a line
@@ -23,58 +20,21 @@ export function replaceAddedBrackets(component: editor.ICodeEditor): IDisposable
     const model = component.getModel();
     const caret = component.getPosition();
     if (!model || !caret || component.getSelections()?.length !== 1) return;
-    const { lineNumber } = caret;
-    if (dividedPair.test(text) && lineNumber > 1 && lineNumber < model.getLineCount()) {
-      const start = model.getPositionAt(model.getOffsetAt({ lineNumber, column: 1 }) - 2);
-      const opening = /[([{]*$/.exec(model.getLineContent(lineNumber - 1))![0];
-      const closing = /^\s*[)\]}]*/.exec(model.getLineContent(lineNumber + 1))![0];
-      const count = Math.min(opening.length, closing.trim().length);
-      const column = closing.length - closing.trim().length + count + 1;
-      const range = new monaco.Range(start.lineNumber, start.column, lineNumber + 1, column);
+    const range = madePair(text, model, caret);
+    if (range) {
       pairs.push(...model.deltaDecorations([], [{ range, options: { stickiness: 1 } }]));
-    } else if (/^(['"])\1$/.test(text)) {
-      const range = new monaco.Range(lineNumber, caret.column - 1, lineNumber, caret.column + 1);
-      pairs.push(...model.deltaDecorations([], [{ range, options: { stickiness: 1 } }]));
-    } else if (/^['"]$/.test(text)) {
-      const last = pairs.at(-1);
-      const added = new monaco.Range(lineNumber, caret.column, lineNumber, caret.column + 1);
-      const isAdded = last && rangeOf(last)?.getEndPosition().equals(added.getEndPosition());
-      if (!isAdded || model.getValueInRange(added) !== text) return;
-      const [backslashes] = /\\*$/.exec(
-        model.getLineContent(lineNumber).slice(0, caret.column - 2),
-      )!;
-      const { executionContexts } = model as EditorModel;
-      // To SQLite it is a sign like any other, and to a server that was told so.
-      const language = executionContexts?.contextFromPosition(caret)?.language;
-      const isPlain =
-        language === "sql" ||
-        (language === "ostra" &&
-          /\bNO_BACKSLASH_ESCAPES\b/i.test(executionContexts!.surroundings.sqlMode));
-      if (backslashes === "" || (backslashes.length % 2 === 1 && !isPlain)) return;
-      forget([last]);
-      component.popUndoStop();
-      component.executeEdits("replaceAddedBracket", [{ range: added, text: "" }]);
-    } else if (/^\s*[)\]}]$/.test(text)) {
-      const last = pairs.at(-1);
-      const end = last && rangeOf(last)?.getEndPosition();
-      if (!end) return;
-      const range = monaco.Range.fromPositions(caret, end);
-      const behind = model.getValueInRange(range, 1);
-      if (!/^\s*\n\s*[)\]}]+$/.test(behind) || behind.trim()[0] !== text.trim()) return;
-      forget([last]);
-      // Undone together with the key.
-      component.popUndoStop();
-      const typed = model.getLineContent(caret.lineNumber).trim();
-      if (typed === text.trim()) {
-        // On a line of its own it stands where the added one does, below the line that it closes.
-        const indentation = /^\s*/.exec(model.getLineContent(end.lineNumber))![0];
-        const line = range.setStartPosition(caret.lineNumber, 1);
-        const column = indentation.length + 2;
-        const after = new monaco.Selection(caret.lineNumber, column, caret.lineNumber, column);
-        const edit = { range: line, text: `${indentation}${typed}` };
-        component.executeEdits("replaceAddedBracket", [edit], [after]);
-      } else component.executeEdits("replaceAddedBracket", [{ range, text: "" }]);
+      return;
     }
+    const last = pairs.at(-1);
+    const pair = last && rangeOf(last);
+    if (!pair) return;
+    const replace = /^['"]$/.test(text) ? withoutAddedQuote : withoutAddedBracket;
+    const change = replace(text, model, caret, pair);
+    if (!change) return;
+    forget([last]);
+    // Undone together with the key.
+    component.popUndoStop();
+    component.executeEdits("replaceAddedBracket", [change.edit], change.selections);
   };
 
   return [
@@ -91,4 +51,78 @@ export function replaceAddedBrackets(component: editor.ICodeEditor): IDisposable
       pairs = [];
     }),
   ];
+}
+
+/** What the editor makes of Enter between two brackets: an indented line, and another for the second. */
+const dividedPair = /^\n[ \t]*\n[ \t]*$/;
+
+/** Two quotes, or brackets that were just divided. */
+function madePair(text: string, model: editor.ITextModel, { column, lineNumber }: Position) {
+  if (/^(['"])\1$/.test(text)) {
+    return new monaco.Range(lineNumber, column - 1, lineNumber, column + 1);
+  }
+  const isInside = lineNumber > 1 && lineNumber < model.getLineCount();
+  if (!isInside || !dividedPair.test(text)) return undefined;
+  const start = model.getPositionAt(model.getOffsetAt({ lineNumber, column: 1 }) - 2);
+  const opening = /[([{]*$/.exec(model.getLineContent(lineNumber - 1))![0];
+  const closing = /^\s*[)\]}]*/.exec(model.getLineContent(lineNumber + 1))![0];
+  const count = Math.min(opening.length, closing.trim().length);
+  const end = closing.length - closing.trim().length + count + 1;
+  return new monaco.Range(start.lineNumber, start.column, lineNumber + 1, end);
+}
+
+interface Change {
+  edit: editor.IIdentifiedSingleEditOperation;
+  /** None when the caret stays. */
+  selections?: Selection[];
+}
+
+/** A quote behind backslashes takes the place of the added one when it ends the text. */
+function withoutAddedQuote(
+  text: string,
+  model: EditorModel,
+  caret: Position,
+  pair: Range,
+): Change | undefined {
+  const { column, lineNumber } = caret;
+  const added = new monaco.Range(lineNumber, column, lineNumber, column + 1);
+  if (
+    !pair.getEndPosition().equals(added.getEndPosition()) ||
+    model.getValueInRange(added) !== text
+  )
+    return undefined;
+  const [backslashes] = /\\*$/.exec(model.getLineContent(lineNumber).slice(0, column - 2))!;
+  const contexts = model.executionContexts;
+  // To SQLite it is a sign like any other, and to a server that was told so.
+  const language = contexts?.contextFromPosition(caret)?.language;
+  const isPlain =
+    language === "sql" ||
+    (language === "ostra" && /\bNO_BACKSLASH_ESCAPES\b/i.test(contexts!.surroundings.sqlMode));
+  if (backslashes === "" || (backslashes.length % 2 === 1 && !isPlain)) return undefined;
+  return { edit: { range: added, text: "" } };
+}
+
+/** A bracket takes the place of the added one when nothing but blank lines lies between them. */
+function withoutAddedBracket(
+  text: string,
+  model: editor.ITextModel,
+  caret: Position,
+  pair: Range,
+): Change | undefined {
+  if (!/^\s*[)\]}]$/.test(text)) return undefined;
+  const end = pair.getEndPosition();
+  const range = monaco.Range.fromPositions(caret, end);
+  const behind = model.getValueInRange(range, 1);
+  if (!/^\s*\n\s*[)\]}]+$/.test(behind) || behind.trim()[0] !== text.trim()) return undefined;
+  // It may close another one, as in "char(10)".
+  const before = model.getValueInRange(pair.setEndPosition(caret.lineNumber, caret.column));
+  if (before.split(/[([{]/).length > before.split(/[)\]}]/).length) return undefined;
+  const typed = model.getLineContent(caret.lineNumber).trim();
+  if (typed !== text.trim()) return { edit: { range, text: "" } };
+  // On a line of its own it stands where the added one does, below the line that it closes.
+  const indentation = /^\s*/.exec(model.getLineContent(end.lineNumber))![0];
+  const line = range.setStartPosition(caret.lineNumber, 1);
+  const column = indentation.length + 2;
+  const after = new monaco.Selection(caret.lineNumber, column, caret.lineNumber, column);
+  return { edit: { range: line, text: `${indentation}${typed}` }, selections: [after] };
 }

@@ -1,6 +1,6 @@
 import { defaultText } from "../../../protocol/sqlite-defaults";
 import { Settings } from "../../app";
-import { DBType, defaultCellValue, errorText, pluralize } from "../../base";
+import { DBType, defaultCellValue, errorText, pluralize, sqliteTextLiteral } from "../../base";
 import type { ShellInterfaceSqlEditor } from "../../messaging";
 import type { ConnectionEntryImpl } from "../connections/tree/connection-entry";
 import { type EditedSet, type EditStatement, editStatements } from "./edit-statements";
@@ -167,5 +167,5 @@ async function readRows<Row>(
 /** A text as default may be written as a name, which in a statement would be a column. */
 function asExpression(text: string | null): string | null {
   const value = text === null ? undefined : defaultText(text);
-  return value === undefined ? text : `'${value.replaceAll("'", "''")}'`;
+  return value === undefined ? text : sqliteTextLiteral(value);
 }

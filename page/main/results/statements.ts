@@ -1,4 +1,10 @@
-import { DBType, defaultCellValue, quoteIdentifier } from "../../base";
+import {
+  DBType,
+  defaultCellValue,
+  quoteIdentifier,
+  sqliteTextLiteral,
+  textLiteral,
+} from "../../base";
 import type { ColumnInfo } from "../../controls";
 import { type ColumnKind, kindOf } from "../../controls/column-kinds";
 
@@ -97,31 +103,16 @@ export function literal(
       return value ? "1" : "0";
     case "string": {
       if (kind === "binary") return bytesLiteral(bytesOf(value), dialect);
-      const isNumber = numbers.includes(kind) && numericLiteral.test(value);
       // SQLite's columns turn texts into numbers by themselves, and keep what they cannot take.
-      return isNumber && dialect.dbType === DBType.Ostra ? value : textLiteral(value, dialect);
+      if (dialect.dbType === DBType.Sqlite) return sqliteTextLiteral(value);
+      const isNumber = numbers.includes(kind) && numericLiteral.test(value);
+      return isNumber ? value : textLiteral(value, dialect.sqlMode);
     }
   }
   if (value === null || value === undefined) return keyword("NULL", dialect);
   if (value instanceof ArrayBuffer) return bytesLiteral(new Uint8Array(value), dialect);
   if (value instanceof Uint8Array) return bytesLiteral(value, dialect);
   throw new Error(`The value of "${title}" cannot be written into a statement.`);
-}
-
-const escapes: Record<string, string> = { "\0": "\\0", "\n": "\\n", "\r": "\\r", "\t": "\\t" };
-
-function textLiteral(text: string, { dbType, sqlMode = "" }: Dialect): string {
-  if (dbType === DBType.Ostra && !sqlMode.includes("NO_BACKSLASH_ESCAPES")) {
-    const escaped = text.replace(/[\0\n\r\t'\\]/g, (character) => {
-      return escapes[character] ?? `\\${character}`;
-    });
-    return `'${escaped}'`;
-  }
-  const quoted = `'${text.replaceAll("'", "''")}'`;
-  // SQLite reads a statement only as far as the first NUL.
-  return dbType === DBType.Sqlite && text.includes("\0")
-    ? `(${quoted.replaceAll("\0", "'||char(0)||'")})`
-    : quoted;
 }
 
 function bytesLiteral(bytes: Uint8Array, { dbType }: Dialect): string {

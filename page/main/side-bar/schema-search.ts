@@ -1,12 +1,6 @@
 import { CdmEntityType } from "../../app/entries/entity-types";
 import type { CdmEntry } from "../connections/tree/cdm-entry";
 
-/** Where an entry lies: names of the schema and of the table or view above it. */
-export interface SearchContext {
-  schema?: string;
-  table?: string;
-}
-
 /** An entry that is found, or leads to one that is. */
 export interface FoundEntry {
   entry: CdmEntry;
@@ -37,21 +31,21 @@ export function getFuzzyMatchIndices(part: string, text?: string): number[] | un
   return indices;
 }
 
-/** Reduces the tree to what the parts find, and the way there. */
+/** Reduces the tree to what the parts find, and the way there. `above` are the names that lead to it. */
 export function searchEntries(
   entries: readonly CdmEntry[],
   parts: readonly string[],
-  context: SearchContext = {},
+  above: readonly string[] = [],
 ): FoundEntry[] {
   return entries.flatMap((entry) => {
-    const inner = contextBelow(entry, context);
+    const { caption, state, type } = entry;
+    const inner = levelsBelow.has(type) ? [...above, caption] : above;
     const children = searchEntries(searchedBelow(entry), parts, inner);
-    const isFound = matches(entry, parts, context);
+    const { left, marks } = lineUp(entry, parts, above);
+    const isFound = left === 0 && (parts.length === 1 || !folders.has(type));
     if (!isFound && children.length === 0) return [];
-    const isLeaf = children.length === 0 && (entry.state.isLeaf || !isFound);
-    return [
-      { entry, marks: marksOf(entry, parts, context), children: isLeaf ? undefined : children },
-    ];
+    const isLeaf = children.length === 0 && (state.isLeaf || !isFound);
+    return [{ entry, marks, children: isLeaf ? undefined : children }];
   });
 }
 
@@ -62,17 +56,12 @@ function searchedBelow(entry: CdmEntry): readonly CdmEntry[] {
   return entry.getChildren?.() ?? [];
 }
 
-function contextBelow({ caption, type }: CdmEntry, context: SearchContext): SearchContext {
-  return {
-    schema: type === CdmEntityType.Schema ? caption : context.schema,
-    table: withMembers.has(type) ? caption : context.table,
-  };
-}
-
-const withMembers: ReadonlySet<CdmEntityType> = new Set([
-  CdmEntityType.Table,
-  CdmEntityType.View,
-  CdmEntityType.Jdv,
+/** How many names can follow that of an entry: "shop.orders.note". */
+const levelsBelow: ReadonlyMap<CdmEntityType, number> = new Map([
+  [CdmEntityType.Schema, 2],
+  [CdmEntityType.Table, 1],
+  [CdmEntityType.View, 1],
+  [CdmEntityType.Jdv, 1],
 ]);
 
 const folders: ReadonlySet<CdmEntityType> = new Set([
@@ -83,37 +72,19 @@ const folders: ReadonlySet<CdmEntityType> = new Set([
   CdmEntityType.KaloAuthAppGroup,
 ]);
 
-const fits = (part: string, text?: string) => getFuzzyMatchIndices(part, text) !== undefined;
-
-function matches(
+/** Lays the parts over the names down to an entry. Those that are left stand for what lies below it. */
+function lineUp(
   { caption, type }: CdmEntry,
   parts: readonly string[],
-  { schema, table }: SearchContext,
-): boolean {
-  const [first, second, third] = parts;
-  if (parts.length === 1) return fits(first, caption);
-  if (folders.has(type)) return false;
-  if (parts.length === 2) return fits(first, table ?? schema) && fits(second, caption);
-  return parts.length === 3 && fits(first, schema) && fits(second, table) && fits(third, caption);
-}
-
-/** Entries on the way are marked as well, by the part that stands for their level. */
-function marksOf(
-  { caption, type }: CdmEntry,
-  parts: readonly string[],
-  { schema, table }: SearchContext,
-): number[] | undefined {
-  const [first, second, third] = parts;
-  const mark = (part: string) => getFuzzyMatchIndices(part, caption);
-  if (parts.length === 0 || parts.length > 3) return undefined;
-  if (parts.length === 1 || type === CdmEntityType.Schema) return mark(first);
-  if (withMembers.has(type)) {
-    const inSchema = fits(first, schema) ? mark(second) : undefined;
-    return inSchema ?? (parts.length === 2 ? mark(first) : undefined);
+  above: readonly string[],
+): { left?: number; marks?: number[] } {
+  for (let left = 0; left <= (levelsBelow.get(type) ?? 0); left++) {
+    const laid = parts.slice(0, parts.length - left);
+    const names = [...above, caption].slice(-laid.length);
+    const found = laid.map((part, index) => getFuzzyMatchIndices(part, names[index]));
+    if (names.length === laid.length && !found.includes(undefined)) {
+      return { left, marks: found.at(-1) };
+    }
   }
-  if (table !== undefined) {
-    if (parts.length === 2) return fits(first, table) ? mark(second) : undefined;
-    return fits(first, schema) && fits(second, table) ? mark(third) : undefined;
-  }
-  return parts.length === 2 && fits(first, schema) ? mark(second) : undefined;
+  return {};
 }

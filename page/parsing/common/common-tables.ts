@@ -96,24 +96,22 @@ function closingOf(tokens: readonly Token[], open: number, types: WithTokens): n
 
 /** The titles of what a query selects, as far as its words tell them. */
 function readColumns(query: readonly Token[], table: CommonTable, types: WithTokens): void {
-  const { comma, closePar, dot, isIdentifier, openPar } = types;
+  const { closePar, comma, dot, isIdentifier, openPar } = types;
+  const items: Token[][] = [];
+  let from = "";
   let depth = 0;
-  const start = query.findIndex(({ text, type }) => {
+  for (const token of query) {
+    const { text, type } = token;
     if (type === openPar) depth++;
     if (type === closePar) depth--;
-    return depth === 0 && text?.toLowerCase() === "select";
-  });
-  if (start < 0) return;
-  const items: Token[][] = [[]];
-  let from = "";
-  for (const token of query.slice(start + 1)) {
-    if (token.type === openPar) depth++;
-    if (token.type === closePar) depth--;
-    if (depth === 0 && token.type === types.from) {
+    const isOwn = depth === 0;
+    if (items.length === 0) {
+      if (isOwn && text?.toLowerCase() === "select") items.push([]);
+    } else if (isOwn && type === types.from) {
       from = token.inputStream?.getTextFromRange(token.start, token.inputStream.size - 1) ?? "";
-    }
-    if (from || (depth === 0 && endOfItems.test(token.text ?? ""))) break;
-    if (depth === 0 && token.type === comma) items.push([]);
+      break;
+    } else if (isOwn && endOfItems.test(text ?? "")) break;
+    else if (isOwn && type === comma) items.push([]);
     else items.at(-1)!.push(token);
   }
   for (const item of items) {

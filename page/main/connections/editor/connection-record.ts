@@ -126,62 +126,41 @@ export function connectionFormMessages(
 ): Record<string, string> {
   const field = fieldsOf(form);
   const dbType = field("general", "databaseType") as DBType;
-  const messages: Record<string, string> = {};
-  const demand = (isMet: boolean, key: string, message: string) => {
-    if (!isMet) messages[key] = message;
-  };
-
-  demand(
-    Object.values(DBType).includes(dbType),
-    "databaseType",
-    "Select one of the database types for your connection",
-  );
   const tags = (field("general", "tags") as string[] | undefined) ?? [];
-  demand(tags.length <= maxConnectionTags, "tags", `Select at most ${maxConnectionTags} tags`);
   const caption = text(field("information", "caption"));
   // In folders, connections can be called like others elsewhere.
   const isInFolder = (text(field("general", "folderPath")) || "/") !== "/";
-  demand(
-    isInFolder || !takenCaptions.includes(caption),
-    "caption",
-    "A connection with that caption exists already",
-  );
-  demand(!closing || caption !== "", "caption", "The caption cannot be empty");
+  const isTaken = !isInFolder && takenCaptions.includes(caption);
+  const isSqlite = dbType === DBType.Sqlite;
+  const path = text(field("sqliteDetails", "dbFilePath"));
+  // Any other path would depend on the folder that the client was started in.
+  const isFull = /^(\/|~[/\\]|[a-z]:[/\\])/i.test(path);
+  const isOstra = dbType === DBType.Ostra;
+  const hasPort = isOstra && field("ostraDetails", "scheme") !== socketMethodCaption;
+  const host = text(field("ostraDetails", "hostName"));
+  const port = field("ostraDetails", "port");
+  const user = text(field("ostraDetails", "userName"));
+  const timeout = field("ostraAdvanced", "timeout");
 
-  if (dbType === DBType.Sqlite) {
-    const path = text(field("sqliteDetails", "dbFilePath"));
-    demand(!closing || path !== "", "dbFilePath", "Specify the path to an existing Sqlite DB file");
-    demand(URL.canParse(`file:///${path}`), "dbFilePath", "Invalid file path");
-    // Any other path would depend on the folder that the client was started in.
-    const isFull = /^(\/|~[/\\]|[a-z]:[/\\])/i.test(path);
-    demand(!closing || path === "" || isFull, "dbFilePath", 'Begin the path with "/" or "~/"');
-  } else if (dbType === DBType.Ostra) {
-    const isSocket = field("ostraDetails", "scheme") === socketMethodCaption;
-    const host = text(field("ostraDetails", "hostName"));
-    demand(
-      !closing || isSocket || host !== "",
-      "hostName",
-      "Specify a valid host name or IP address",
-    );
-    const user = text(field("ostraDetails", "userName"));
-    demand(!closing || user !== "", "userName", "The user name must not be empty");
-    demand(
-      isSocket || isCount(field("ostraDetails", "port")),
-      "port",
-      "The port must be a valid integer >= 0",
-    );
-    demand(
-      isSocket || !(Number(field("ostraDetails", "port")) > 65_535),
-      "port",
-      "There is no port above 65535",
-    );
-    demand(
-      isCount(field("ostraAdvanced", "timeout")),
-      "timeout",
-      "The timeout must be a valid integer >= 0",
-    );
-  }
-  return messages;
+  type Fault = [isThere: boolean, field: string, message: string];
+  const faults: Fault[] = [
+    [!isSqlite && !isOstra, "databaseType", "Select one of the database types for your connection"],
+    [tags.length > maxConnectionTags, "tags", `Select at most ${maxConnectionTags} tags`],
+    [isTaken, "caption", "A connection with that caption exists already"],
+    [hasPort && !isCount(port), "port", "The port must be a valid integer >= 0"],
+    [hasPort && Number(port) > 65_535, "port", "There is no port above 65535"],
+    [isOstra && !isCount(timeout), "timeout", "The timeout must be a valid integer >= 0"],
+  ];
+  // Until the form closes, the user may still come to these.
+  const gaps: Fault[] = [
+    [caption === "", "caption", "The caption cannot be empty"],
+    [isSqlite && path !== "" && !isFull, "dbFilePath", 'Begin the path with "/" or "~/"'],
+    [isSqlite && path === "", "dbFilePath", "Specify the path to an existing Sqlite DB file"],
+    [hasPort && host === "", "hostName", "Specify a valid host name or IP address"],
+    [isOstra && user === "", "userName", "The user name must not be empty"],
+  ];
+  const found = [...faults, ...(closing ? gaps : [])].filter(([isThere]) => isThere);
+  return Object.fromEntries(found.map(([, key, message]) => [key, message]));
 }
 
 /** Where the server listens, as its passwords are filed. */

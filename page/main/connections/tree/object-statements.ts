@@ -1,5 +1,5 @@
 import { CdmEntityType, dbObjectTypeNames } from "../../../app/entries/entity-types";
-import { DBType, quoteIdentifier } from "../../../base";
+import { DBType, quoteIdentifier, sqliteTextLiteral } from "../../../base";
 import type { CdmEntry } from "./cdm-entry";
 
 /** The name of a schema object with all that it lies in, each part quoted. */
@@ -67,7 +67,7 @@ export function createStatementQuery(entry: CdmEntry): { sql: string; column: nu
   const { caption, connection, type } = entry;
   if (connection?.details.dbType === DBType.Sqlite) {
     const [schema] = nameParts(entry);
-    const name = `'${caption.replaceAll("'", "''")}'`;
+    const name = sqliteTextLiteral(caption);
     const statements = `select sql from ${quoteIdentifier(schema)}.sqlite_schema where`;
     const object = `type = '${dbObjectTypeNames.get(type)}' and name = ${name}`;
     if (type !== CdmEntityType.Table) return { sql: `${statements} ${object}`, column: 0 };
