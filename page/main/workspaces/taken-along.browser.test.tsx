@@ -54,6 +54,16 @@ it.each<Case>([
   },
 );
 
+it("tells why nothing has run without the texts of the run before", async () => {
+  const { script, shown, work } = await openScript("DO 1");
+  const block = script.contexts.last;
+  await script.runner.run(block);
+  expect(shown()).toEqual([expect.stringContaining("OK")]);
+  vi.spyOn(work, "change").mockRejectedValueOnce(new Error("The connection is closed."));
+  await script.runner.run(block);
+  expect(shown()).toEqual(["The connection is closed."]);
+});
+
 it("lets the user go elsewhere while changes wait for others, and stop them", async () => {
   const { script, work } = await openScript("SELECT id, name FROM products LIMIT 2");
   await script.runner.run(script.contexts.last);

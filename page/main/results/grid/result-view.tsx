@@ -11,6 +11,7 @@ import {
 import {
   Assets,
   type CellComponent,
+  type ColumnComponent,
   type ColumnDefinition,
   type ColumnInfo,
   cellIcon,
@@ -87,6 +88,8 @@ export class ResultView extends Component<ResultViewProperties> {
       ...columnLayout(info),
       sorter: (a, b) => compareValues(a, b, kindOf(info)),
       headerSortTristate: true,
+      headerTooltip: ((_event: MouseEvent, column: ColumnComponent) =>
+        this.headerTooltip(column)) as never,
       formatter: (cell) => this.formatCell(cell),
       editable: (cell) => this.canEdit(cell),
       editor: this.editor.open,
@@ -191,6 +194,13 @@ export class ResultView extends Component<ResultViewProperties> {
 
   private get isEditingOn(): boolean {
     return this.set.editing !== undefined || Settings.get("editor.editOnDoubleClick", true);
+  }
+
+  /** The rows of other pages take no part, so the first one need not be the least of all. */
+  private headerTooltip(column: ColumnComponent): string {
+    const { currentPage, hasMoreRows } = this.set;
+    const note = currentPage > 0 || hasMoreRows ? "Sorts the rows of this page" : "";
+    return [TreeGrid.headerOverflowTooltip(column), note].filter(Boolean).join(": ");
   }
 
   private get focusedCell(): CellComponent | undefined {

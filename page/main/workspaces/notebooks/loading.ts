@@ -44,9 +44,10 @@ function coversText(blocks: readonly NotebookBlock[], lineCount: number): boolea
 }
 
 function showResult({ presentation }: ExecutionContext, { data, state }: NotebookBlock): void {
-  const { currentHeight, currentSet, result } = state;
+  const { currentHeight, currentSet, maximizeResultPane, result } = state;
   if (!result) return;
-  const render = { currentSet, manualHeight: currentHeight };
+  const maximized = maximizeResultPane === true;
+  const render = { currentSet, manualHeight: currentHeight, maximized };
   const show = (data: Partial<ResultData>) =>
     presentation.setResult({ ...noResult, ...data }, render);
   const { text: output = [], ...shown } = result;

@@ -19,11 +19,13 @@ const rowsOf = (set: ResultSet) =>
 /** All that can be seen of the blocks of a notebook. */
 async function lookOf({ contexts }: NotebookDocument) {
   const blocks = [...contexts].map(async ({ code, language, presentation }) => {
-    const { output, panel, sets } = presentation.data;
+    const { currentHeight, currentSet, data, maximizedResult } = presentation;
+    const { output, panel, sets } = data;
+    const shown = { currentHeight, currentSet, maximizedResult };
     const rows = await Promise.all(sets.map(rowsOf));
     const texts = output.map(({ content }) => content);
     const columns = sets.map((set) => set.columns.map(({ title }) => title));
-    return { code, language, rows, texts, columns, panel };
+    return { code, language, rows, texts, columns, panel, shown };
   });
   return Promise.all(blocks);
 }
@@ -36,6 +38,7 @@ it("shows a notebook as it was saved, without running anything", async () => {
   );
   const [sql, script, graph] = first.contexts;
   await first.runner.run(sql);
+  sql.presentation.show({ currentSet: 2, manualHeight: 99, maximized: true });
   const output = [{ type: MessageType.Info, content: "2" }];
   script.presentation.setResult({ sets: [], output });
   const panel = { type: "graphData", options: { series: [] } } as const;

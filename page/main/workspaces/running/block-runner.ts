@@ -70,9 +70,15 @@ export class BlockRunner {
     shownWhenStopped?: 0,
   ): Promise<void> {
     if (this.runs.has(block)) return;
+    const { output } = block.presentation.data;
     block.executionStarts();
     await this.during(work, block).catch((error) => {
       const { text: content, type } = statementError(error, 1);
+      const { data } = block.presentation;
+      // Nothing has run, say without a connection. Below the last run's texts, it would look like their end.
+      if (shownWhenStopped === 0 && type === MessageType.Error && data.output === output) {
+        block.presentation.setResult({ ...data, output: [] });
+      }
       addText(block, content, type, undefined, shownWhenStopped);
     });
     block.executionEnded();
