@@ -23,4 +23,6 @@ export default defineConfig({
     chunkSizeWarningLimit: 20000,
   },
   worker: { format: "es" },
+  // What workers alone use, the development server would find late, and load the page anew.
+  optimizeDeps: { include: ["antlr4ng", "monaco-editor/languages/features/typescript/ts.worker"] },
 });

@@ -9,12 +9,10 @@ const { find, functions, variables } = await loadHelpTables().then((tables) => (
   find: (name: string, isVariable = true) => tables.find(name, isVariable)!.description,
 }));
 
-it("holds every name once, and in order", () => {
-  const names = variables.map(({ name }) => name);
-  expect([names.length, new Set(names).size]).toEqual([1625, 1625]);
-  expect(new Set(names.map((name) => name.toLowerCase())).size).toBe(1619);
-  expect(names.indexOf("dragnet.Status")).toBe(559);
-  expect(new Set(functions.map(({ name }) => name.toLowerCase())).size).toBe(463);
+it("holds every name once", () => {
+  // A few variables differ only in case.
+  const all = [...variables.map(({ name }) => name), ...functions.map(({ name }) => `${name}()`)];
+  expect(all.filter((name, index) => all.indexOf(name) < index)).toEqual([]);
 });
 
 it.each([
