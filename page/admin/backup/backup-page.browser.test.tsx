@@ -230,7 +230,8 @@ it("refuses a storage directory outside the home, and keeps what is typed", asyn
   const hourly = { ...profile, uuid: "hourly", label: "Hourly" };
   answers.getStatus = answers.saveProfile = () => backupStatus({ profiles: [hourly, profile] });
   await directory.fill("/my/hours");
-  await press("Save");
+  await page.getByLabelText("Backup Profile Name").click();
+  await userEvent.keyboard("{Enter}");
   await expect.element(page.getByRole("dialog")).not.toBeInTheDocument();
   await expect.element(rowOf("Hourly")).toHaveAttribute("aria-selected", "true");
   expect(sent.at(-1)).toMatchObject([

@@ -84,6 +84,7 @@ export class JobDialog extends Component<JobDialogProperties, JobDialogState> {
             draft={draft}
             onChange={(part) => this.setState((state) => ({ draft: { ...state.draft, ...part } }))}
             onTabChange={(tab) => this.setState({ activeTab: tab })}
+            onConfirm={() => void this.save()}
           />
         }
         actions={{
@@ -109,8 +110,9 @@ export class JobDialog extends Component<JobDialogProperties, JobDialogState> {
   }
 
   private async save(): Promise<void> {
-    const { home, moduleSessionId, onSaved, opened, server } = this.props;
-    const { draft } = this.state;
+    const { disabled, home, moduleSessionId, onSaved, opened, server } = this.props;
+    const { draft, isSaving } = this.state;
+    if (disabled || isSaving) return;
     const problem = jobProblem(home, draft);
     if (problem) {
       if (problem.tab) this.setState({ activeTab: problem.tab });

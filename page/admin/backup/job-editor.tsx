@@ -20,6 +20,7 @@ interface BackupProfileEditorProperties {
   draft: BackupProfileDraft;
   onChange(part: Partial<BackupProfileDraft>): void;
   onTabChange(tab: JobTab): void;
+  onConfirm(): void;
 }
 
 const transportChoices = {
@@ -32,7 +33,7 @@ const restoreWithTablespaces = "https://docs.example.com/ravelin-backup/restore-
 
 /** What a job backs up, where to and when. */
 export function BackupProfileEditor(properties: BackupProfileEditorProperties): ReactNode {
-  const { activeTab, backupHomePath, draft, onChange, onTabChange } = properties;
+  const { activeTab, backupHomePath, draft, onChange, onConfirm, onTabChange } = properties;
   const directory = relativeToHome(backupHomePath, draft.destination) || ".";
   return (
     <div className="jobEditor">
@@ -44,6 +45,7 @@ export function BackupProfileEditor(properties: BackupProfileEditorProperties): 
           spellCheck={false}
           value={draft.label}
           onChange={(_event, { value = "" }) => onChange({ label: value })}
+          onConfirm={onConfirm}
         />
       </div>
       <dl className="jobSummary">

@@ -64,7 +64,8 @@ export class RestoreRun {
       this.takeResult(result);
     } catch (error) {
       progress.end();
-      const failure = errorText(error);
+      // The restore can have ended well before its answer was lost.
+      const failure = `${errorText(error)} Recent Activity shows whether the backup was restored.`;
       this.change({ phase: "failed", failure, output: this.output || failure });
     }
   }

@@ -63,6 +63,7 @@ export async function createSchema(state: TarnpoolState): Promise<void> {
     void ui.showErrorMessage(`Failed to create the database schema: ${reason}`);
     return;
   }
+  state.onNewSchema?.();
   state.setSchema(name);
   await state.refreshSchemas();
 }

@@ -1,10 +1,13 @@
+import type { ReactNode } from "react";
 import { beforeAll, expect, it } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { render } from "vitest-browser-react";
 import { DialogHost } from "../../app/dialogs/dialog-host";
 import { DBType, setUi, type UiLayer } from "../../base";
 import type { ConnectionEntryImpl } from "../../main/connections/tree/connection-entry";
+import type { ConnectionPage } from "../../main/documents/open-document";
 import { openConnection } from "../../main/workspaces/testing/open-connection";
+import { tarnpoolNavigator } from "./tarnpool-navigator";
 import { TarnpoolPage } from "./tarnpool-page";
 import { TarnpoolState } from "./tarnpool-state";
 
@@ -16,9 +19,13 @@ beforeAll(async () => {
 });
 
 async function show(state: TarnpoolState) {
+  return showPage(<TarnpoolPage state={state} toolbar={{ navigation: [], auxiliary: [] }} />);
+}
+
+function showPage(content: ReactNode) {
   return render(
     <div style={{ display: "flex", width: 1180, height: 780 }}>
-      <TarnpoolPage state={state} toolbar={{ navigation: [], auxiliary: [] }} />
+      {content}
       <DialogHost />
     </div>,
   );
@@ -56,6 +63,17 @@ it("leads from an object of the storage to a table, and back", async () => {
   await expect
     .element(page.getByText("There are no Tarnpool tables in the schema yet."))
     .toBeVisible();
+});
+
+it("shows a new schema in the side bar, too", async () => {
+  const document = tarnpoolNavigator({ connection } as ConnectionPage);
+  await showPage(document.render({ navigation: [], execution: [], editor: [], auxiliary: [] }));
+  await tab("Load into Tarnpool");
+  await page.getByRole("button", { name: "Add Schema" }).click();
+  await userEvent.keyboard("letters{Enter}");
+  await expect
+    .poll(() => connection.schemaEntries.map(({ caption }) => caption))
+    .toContain("letters");
 });
 
 it("keeps the path of the target while a folder is typed behind it", async () => {

@@ -79,6 +79,8 @@ export class ObjectPrivilegeEditor extends ValueEditCustom<ObjectRights> {
           onRemove={(privilege) => assign(assigned.filter((one) => one !== privilege))}
         />
         <Offers
+          // Other kinds of objects have other privileges: a filter would hide them all.
+          key={name.kind}
           title="Available privileges"
           what="privileges"
           columns={["Privileges"]}

@@ -46,6 +46,7 @@ export function BackupUserStep(properties: { setup: BackupSetup; disabled: boole
   const { disabled, setup } = properties;
   const action = accountAction(setup);
   const missingGrants = setup.account?.validation?.missingGrants ?? [];
+  const status = accountStatus(setup);
   const passwordStatus = backupPasswordStatus(setup);
   return (
     <div className="setupField">
@@ -84,9 +85,11 @@ export function BackupUserStep(properties: { setup: BackupSetup; disabled: boole
           .
         </ValidationStatusLine>
       ) : (
-        <ValidationStatusLine status={accountStatus(setup)} />
+        <ValidationStatusLine status={status} />
       )}
-      {passwordStatus && <ValidationStatusLine status={passwordStatus} />}
+      {passwordStatus && passwordStatus.message !== status.message && (
+        <ValidationStatusLine status={passwordStatus} />
+      )}
     </div>
   );
 }

@@ -69,7 +69,9 @@ export class BackupSetupWizard extends Component<BackupSetupWizardProperties, { 
         }
       >
         {this.renderBody(setup, backupCommandsDisabled || isBusy)}
-        {loadError && <ValidationStatusLine status={{ message: loadError, tone: "warn" }} />}
+        {loadError && !setup.validHome && (
+          <ValidationStatusLine status={{ message: loadError, tone: "warn" }} />
+        )}
       </Wizard>
     );
   };

@@ -36,6 +36,8 @@ export async function readQel(backend: Backend): Promise<QelSample | undefined> 
 
 const secondsBetween = 3;
 const shownSamples = 50;
+/** Of the used heap in both graphs, and of the rest. */
+const colors = ["#42BECC", "#FF8C00"];
 
 interface QelStatusState {
   last?: QelSample;
@@ -78,6 +80,7 @@ export class QelStatus extends Component<{ backend: Backend }, QelStatusState> {
           <GraphHost
             options={{
               viewport,
+              colors,
               series: [
                 {
                   id: "qelHeapUsage",
@@ -108,6 +111,7 @@ export class QelStatus extends Component<{ backend: Backend }, QelStatusState> {
           <GraphHost
             options={{
               viewport,
+              colors,
               series: [
                 {
                   id: "qelHeapUtilization",

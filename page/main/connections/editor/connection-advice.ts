@@ -28,6 +28,10 @@ const advices: Advice[] = [
       `Check the user name and type the password for "${user}" again. A stored password that is out of date can be removed with "Clear Password" in the connection's settings.`,
   },
   {
+    codes: [1862],
+    say: () => "Open the connection: you are asked for a new password there.",
+  },
+  {
     dbType: DBType.Ostra,
     codes: [2002, 2003, 2005],
     say: ({ socket }) =>

@@ -255,6 +255,8 @@ export class ConnectionEditor extends ComponentBase<
     form: DialogValues,
     payload?: Record<string, unknown>,
   ): DialogValidation => {
+    // The last test tells nothing of what stands there now.
+    if (!closing && this.state.testResult) this.setState({ testResult: undefined });
     const { createNew, details } = payload as unknown as EditorPayload;
     const taken = this.topLevelCaptions(createNew ? undefined : details.id);
     return { messages: connectionFormMessages(closing, form, taken), requiredContexts: [] };

@@ -113,7 +113,7 @@ it("leads through folders, and deletes one with all it holds only after asking",
   await expect.poll(stored).toEqual(["Sample Shop"]);
 });
 
-it("forgets a connection test whose dialog was closed", async () => {
+it("forgets a connection test whose dialog was closed, or whose fields have changed", async () => {
   const test = vi.spyOn(ShellInterfaceDbConnection.prototype, "testConnection");
   test.mockReturnValueOnce(new Promise(() => {}));
   const edit = async () => {
@@ -127,7 +127,11 @@ it("forgets a connection test whose dialog was closed", async () => {
 
   await edit();
   await button("Test Connection").click();
-  await expect.element(page.getByText("Connection test succeeded.")).toBeVisible();
+  const success = page.getByText("Connection test succeeded.");
+  await expect.element(success).toBeVisible();
+  // It was another connection that succeeded.
+  await page.getByLabelText("User Name").fill("eve");
+  await expect.element(success).not.toBeInTheDocument();
   await button("Cancel").click();
 });
 

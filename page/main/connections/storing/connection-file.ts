@@ -41,7 +41,8 @@ export function writeConnectionFile(
       useSSH: details.useSSH,
       useQUOR: details.useQUOR,
       settings: details.settings,
-      tags: details.tags,
+      // The store answers null where there are none.
+      tags: details.tags ?? undefined,
     })),
   };
   return JSON.stringify(file, undefined, 4);
