@@ -177,6 +177,8 @@ it.each([
   ["SELECT (({Enter}1{Enter}), 2);", "SELECT ((\n    1\n), 2);"],
   // Others in between have theirs.
   ["SELECT ({Enter}f(1)", "SELECT (\n    f(1)\n)"],
+  ["SELECT ({Enter}-- 1) first{Enter}f(1)", "SELECT (\n    -- 1) first\n    f(1)\n)"],
+  ["SELECT ({Enter}':)',{Enter}f(1){Enter})", "SELECT (\n    ':)',\n    f(1)\n)"],
 ])("has each bracket once where several lines are typed between two: %s", async (keys, text) => {
   const state = createEditorState("", "ostra", { tabId: "test" });
   const { end } = await showEditor(state);

@@ -102,6 +102,10 @@ function withoutAddedQuote(
   return { edit: { range: added, text: "" } };
 }
 
+/** In them a bracket is a sign like any other, in whatever language. */
+const textsAndComments =
+  /(['"`])(?:\\.|[^\\'"`]+|(?!\1)[^\\])*\1?|\/\*.*?(?:\*\/|$)|(?:--(?=\s)|#|\/\/)[^\n]*/gs;
+
 /** A bracket takes the place of the added one when nothing but blank lines lies between them. */
 function withoutAddedBracket(
   text: string,
@@ -114,8 +118,9 @@ function withoutAddedBracket(
   const range = monaco.Range.fromPositions(caret, end);
   const behind = model.getValueInRange(range, 1);
   if (!/^\s*\n\s*[)\]}]+$/.test(behind) || behind.trim()[0] !== text.trim()) return undefined;
-  // It may close another one, as in "char(10)".
-  const before = model.getValueInRange(pair.setEndPosition(caret.lineNumber, caret.column));
+  // It may close another one, as in "char(10)", or belong to a comment.
+  const between = model.getValueInRange(pair.setEndPosition(caret.lineNumber, caret.column));
+  const before = between.replace(textsAndComments, "");
   if (before.split(/[([{]/).length > before.split(/[)\]}]/).length) return undefined;
   const typed = model.getLineContent(caret.lineNumber).trim();
   if (typed !== text.trim()) return { edit: { range, text: "" } };
