@@ -81,7 +81,7 @@ export function callFunction(t: Translation, scope: Scope, node: FunctionCall): 
       if (aggregates.has(name) && !node.over) {
         const owner = scope.ownerOfSum(node.arguments.flatMap(columnsIn));
         // SQLite itself refuses sums in WHERE.
-        if (owner && owner !== scope) owner.isSummedWithin ||= owner.clause !== "where clause";
+        if (owner && owner !== scope && owner.clause !== "where clause") owner.sumsWithin.add(node);
       }
       Object.assign(scope, { itemsFirst, ready });
       const value = node.over ? piece.sql + over(t, scope, node) : piece.sql;

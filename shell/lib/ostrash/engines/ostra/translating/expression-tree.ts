@@ -55,6 +55,12 @@ export function formOf(node: Expression, nameOf?: (column: Expression) => unknow
   });
 }
 
+/** The sub-query that an expression asks. */
+export function queryIn(node: Expression): Query | undefined {
+  if (node.kind === "in") return Array.isArray(node.list) ? undefined : node.list;
+  return "query" in node ? node.query : undefined;
+}
+
 /** The expressions that one is made of; those of sub-queries belong to them. */
 export function children(node: Expression): Expression[] {
   switch (node.kind) {

@@ -2,7 +2,7 @@ import { serverError } from "../errors";
 import type { Expression, QueryTail, Select, TableSource } from "../reading/syntax";
 import type { TableDefinition } from "../types/definitions";
 import { sameName } from "../types/names";
-import { aggregates, children, formOf, isAggregate } from "./expression-tree";
+import { aggregates, children, formOf, isAggregate, queryIn } from "./expression-tree";
 import type { Found, Scope, Source } from "./scope";
 
 type Grouped = Select & QueryTail;
@@ -97,6 +97,29 @@ export class Dependencies {
       const loose = this.firstLoose(child, known, isKnown);
       if (loose !== undefined) return loose;
     }
+    const query = queryIn(node);
+    return query && this.firstLooseWithin(query, known, isKnown);
+  }
+
+  /** The same for a part of a sub-query, which can name columns of this query anywhere. */
+  private firstLooseWithin(
+    part: unknown,
+    known: Set<string>,
+    isKnown: (node: Expression) => boolean,
+  ): string | undefined {
+    if (part === null || typeof part !== "object" || ArrayBuffer.isView(part)) return undefined;
+    const node = part as Expression;
+    const { namedWithin, sumsWithin } = this.scope;
+    if (node.kind === "column") {
+      return namedWithin.has(node.path) ? this.firstLoose(node, known, isKnown) : undefined;
+    }
+    if (node.kind === "call" && (sumsWithin.has(node) || node.name === "ANY_VALUE")) {
+      return undefined;
+    }
+    for (const child of Object.values(node)) {
+      const loose = this.firstLooseWithin(child, known, isKnown);
+      if (loose !== undefined) return isKnown(node) ? undefined : loose;
+    }
     return undefined;
   }
 }
@@ -116,7 +139,7 @@ const idIn = (source: Source, column: string) =>
 export function checkGroups(scope: Scope, query: Grouped, names: string[]): void {
   const isGrouped =
     query.group ||
-    scope.isSummedWithin ||
+    scope.sumsWithin.size > 0 ||
     query.items.some((item) => isAggregate(item.expression)) ||
     (query.having && isAggregate(query.having));
   if (!isGrouped) return;

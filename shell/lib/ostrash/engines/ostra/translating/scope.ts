@@ -1,5 +1,6 @@
 import { serverError } from "../errors";
 import { type KnownPart, ofRow, type Piece, quoteName } from "../pieces/translation";
+import type { FunctionCall } from "../reading/syntax";
 import type { ColumnType } from "../types/column-type";
 import type { ColumnDefinition, TableDefinition } from "../types/definitions";
 import { findNamed, sameName } from "../types/names";
@@ -71,8 +72,9 @@ export class Scope {
   hasOneRow: boolean;
   /** Set once the rows are worked out, so that columns are found there. */
   ready?: ReadyRows;
-  /** A sub-query sums up the rows of this one. */
-  isSummedWithin = false;
+  /** Sums of the rows of this query, and names of its columns, that stand in sub-queries. */
+  readonly sumsWithin = new Set<FunctionCall>();
+  readonly namedWithin = new Set<string[]>();
   /** The table that a column belongs to when several have it. */
   preferred?: Source;
   /** Columns that an UPDATE has changed already, by their SQL, with their new values. */
@@ -186,6 +188,7 @@ export class Scope {
   column(path: string[], from: Scope = this): Piece | undefined {
     const found = this.find(path);
     if (found.length === 0) return this.parent?.column(path, from);
+    if (from !== this) this.namedWithin.add(path);
     if (found.some((one) => one.source.part?.knows(one.column.name) === false)) {
       from.refuseClosed(path);
     }
