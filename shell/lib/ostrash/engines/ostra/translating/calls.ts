@@ -69,21 +69,22 @@ export function callFunction(t: Translation, scope: Scope, node: FunctionCall): 
       const count = node.arguments.length;
       if (count < least || count > most) throw serverError("functionArguments", name);
       if (node.over && node.distinct) throw serverError("notSupported", `${name}(DISTINCT) OVER`);
-      const { itemsFirst, ready } = scope;
+      const isSum = aggregates.has(name) && !node.over;
+      const owner = (isSum && scope.ownerOfSum(node.arguments.flatMap(columnsIn))) || scope;
+      const { itemsFirst } = scope;
+      const { ready } = owner;
       // What is summed up are columns, whatever the select list calls the sum.
       if (rowFunctions[name]) scope.itemsFirst = new Set();
       // Groups that are ready bring their sums along.
       const isReady = rowFunctions[name] && !node.over && ready?.areGrouped;
-      if (isReady) scope.ready = ready.before;
+      if (isReady) owner.ready = ready.before;
       const { finish, ...piece } = special(t, scope, node);
       // Also COUNT(*) tells of rows, although it names no column.
       if (rowFunctions[name]) t.note(ofRow);
-      if (aggregates.has(name) && !node.over) {
-        const owner = scope.ownerOfSum(node.arguments.flatMap(columnsIn));
-        // SQLite itself refuses sums in WHERE.
-        if (owner && owner !== scope && owner.clause !== "where clause") owner.sumsWithin.add(node);
-      }
-      Object.assign(scope, { itemsFirst, ready });
+      // SQLite itself refuses sums in WHERE.
+      if (owner !== scope && owner.clause !== "where clause") owner.sumsWithin.add(node);
+      scope.itemsFirst = itemsFirst;
+      owner.ready = ready;
       const value = node.over ? piece.sql + over(t, scope, node) : piece.sql;
       const sql = finish ? finish(value) : value;
       return { ...piece, sql: isReady ? ready.add(sql) : sql };

@@ -101,8 +101,13 @@ class Clauses {
       order = undefined;
     }
     let rest = this.rest(order);
-    if (mayDiffer(rest) && this.items.some(({ piece }) => mayDiffer(piece))) {
-      this.makeReady(grouping, (node) => !hasWindow(node), true);
+    const differs = mayDiffer(rest) && this.items.some(({ piece }) => mayDiffer(piece));
+    // SQLite takes few of the sums that a sub-query names of the rows around it.
+    const isSummedWithin = scope.sumsWithin.size > 0;
+    if (differs || isSummedWithin) {
+      const isReady = (node: Expression, piece: Piece) =>
+        !hasWindow(node) && (!isSummedWithin || mayDiffer(piece));
+      this.makeReady(grouping, isReady, true);
       grouping = "";
       isGrouped = false;
       rest = this.rest(order);
@@ -182,13 +187,15 @@ class Clauses {
   private makeReady(
     /** What stands behind FROM and WHERE. */
     end: string,
-    isReady: (node: Expression) => boolean,
+    isReady: (node: Expression, piece: Piece) => boolean,
     areGrouped = false,
   ): void {
     const { items, query, rows, scope, t } = this;
     const ready = new ReadyRows(t, scope.ready, areGrouped);
     const nodes = query.items.map((item) => item.expression);
-    const known = items.map(({ piece }, index) => isReady(nodes[index]) && ready.addPiece(piece));
+    const known = items.map(
+      ({ piece }, index) => isReady(nodes[index], piece) && ready.addPiece(piece),
+    );
     scope.ready = ready;
     scope.clause = "field list";
     this.items = items.map(({ column }, index) => ({
