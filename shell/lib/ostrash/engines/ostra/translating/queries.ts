@@ -40,7 +40,7 @@ import { translateDocuments } from "./documents";
 import { hasOneRow } from "./expression-tree";
 import { condition, expression } from "./expressions";
 import { decided, type Keys, keysOf } from "./grouping";
-import { withSubtotals } from "./rollup";
+import { hasSubQuery, withSubtotals } from "./rollup";
 import { type CommonTable, type OutputColumn, pathOf, Scope, type Source } from "./scope";
 import { translateSelect } from "./selects";
 
@@ -75,9 +75,10 @@ export function translateQuery(
 function translateBody(t: Translation, query: Query, scope: Scope): TranslatedQuery {
   switch (query.kind) {
     case "select":
-      return query.rollup
-        ? translateQuery(t, withSubtotals(t, query), scope.parent)
-        : translateSelect(t, query, scope);
+      if (!query.rollup) return translateSelect(t, query, scope);
+      // Without subtotals it tells first which of its columns the sub-queries mean.
+      if (hasSubQuery(query)) translateSelect(t, { ...query, rollup: false }, scope);
+      return translateQuery(t, withSubtotals(t, query, scope), scope.parent);
     case "set":
       return translateSet(t, query, scope);
     case "rows":

@@ -1,9 +1,17 @@
 import { serverError } from "../errors";
 import type { Translation } from "../pieces/translation";
-import type { Expression, OrderItem, Query, QueryTail, Select } from "../reading/syntax";
+import type {
+  Expression,
+  FunctionCall,
+  OrderItem,
+  Query,
+  QueryTail,
+  Select,
+} from "../reading/syntax";
 import { sameName } from "../types/names";
-import { aggregates, children, formOf, hasWindow } from "./expression-tree";
+import { aggregates, children, columnsIn, formOf, hasWindow, queryIn } from "./expression-tree";
 import { itemName, position } from "./queries";
+import type { Scope } from "./scope";
 
 type Grouped = Select & QueryTail;
 
@@ -14,7 +22,12 @@ const nothing: Expression = { kind: "literal", type: "null", value: null, ...now
  * GROUP BY … WITH ROLLUP as a union: the groups themselves, then the same with one column less
  * each, down to the total. SQLite has no subtotals of its own.
  */
-export function withSubtotals(t: Translation, query: Grouped): Query {
+export function withSubtotals(
+  t: Translation,
+  query: Grouped,
+  /** What its sub-queries name of it, which can have columns of the same names. */
+  { namedWithin, sumsWithin }: Scope,
+): Query {
   const ordering = (query.order ?? []).map(({ expression }) => expression);
   if ([...query.items.map(({ expression }) => expression), ...ordering].some(hasWindow)) {
     throw serverError("notSupported", "window functions over the rows of WITH ROLLUP");
@@ -51,11 +64,12 @@ export function withSubtotals(t: Translation, query: Grouped): Query {
 
   const level = (count: number): Query => {
     const [kept, gone] = [group.slice(0, count), group.slice(count)];
-    const isIn = (list: Grouping[]) => (node: Expression) =>
+    const isIn = (list: Grouping[]) => (node: Expression, isWithin?: boolean) =>
+      (!isWithin || columnsIn(node).every((path) => namedWithin.has(path))) &&
       list.some(
         ({ item, value }) => (node.kind === "column" && isSame(item, node)) || isSame(value, node),
       );
-    const summedUp = { isKept: isIn(kept), isGone: isIn(gone) };
+    const summedUp = { isKept: isIn(kept), isGone: isIn(gone), sumsWithin };
     const items = query.items.map(({ expression }, index) => ({
       alias: aliases[index],
       expression: withoutGroups(expression, summedUp),
@@ -88,6 +102,14 @@ export function withSubtotals(t: Translation, query: Grouped): Query {
     limit: query.limit,
     ...nowhere,
   };
+}
+
+/** Whether there is a sub-query behind GROUP BY or in the select list. */
+export function hasSubQuery({ having, items, order = [] }: Grouped): boolean {
+  const isIn = (node: Expression): boolean =>
+    queryIn(node) !== undefined || children(node).some(isIn);
+  const nodes = [...items, ...order].map(({ expression }) => expression);
+  return nodes.some(isIn) || (having !== undefined && isIn(having));
 }
 
 const columnNamed = (name: string): Expression => ({ kind: "column", path: [name], ...nowhere });
@@ -126,13 +148,14 @@ const subtotalsLast = (group: Grouping[]): OrderItem[] =>
 
 /** What GROUP BY names: what the rows of a level are still grouped by, and what they are summed up over. */
 interface Level {
-  isKept(node: Expression): boolean;
-  isGone(node: Expression): boolean;
+  isKept(node: Expression, isWithin?: boolean): boolean;
+  isGone(node: Expression, isWithin?: boolean): boolean;
+  sumsWithin: Set<FunctionCall>;
 }
 
 /** The expression with NULL in the place of each column that is summed up over. */
-function withoutGroups<Node>(node: Node, level: Level): Node {
-  if (Array.isArray(node)) return node.map((item) => withoutGroups(item, level)) as Node;
+function withoutGroups<Node>(node: Node, level: Level, isWithin = false): Node {
+  if (Array.isArray(node)) return node.map((item) => withoutGroups(item, level, isWithin)) as Node;
   if (node === null || typeof node !== "object" || node instanceof Uint8Array) return node;
   const expression = node as unknown as Expression;
   if (expression.kind === "call" && expression.name === "GROUPING") {
@@ -144,12 +167,17 @@ function withoutGroups<Node>(node: Node, level: Level): Node {
     }, 0);
     return { kind: "literal", type: "integer", value, ...nowhere } as Node;
   }
-  if (expression.kind === "call" && aggregates.has(expression.name)) return node;
+  if (expression.kind === "call" && aggregates.has(expression.name)) {
+    if (!isWithin || level.sumsWithin.has(expression)) return node;
+  }
   if (expression.kind !== undefined) {
     // It can be made of a column that is gone, as in GROUP BY YEAR(day), day.
-    if (level.isKept(expression)) return node;
-    if (level.isGone(expression)) return nothing as Node;
+    if (level.isKept(expression, isWithin)) return node;
+    if (level.isGone(expression, isWithin)) return nothing as Node;
   }
-  const entries = Object.entries(node).map(([key, value]) => [key, withoutGroups(value, level)]);
+  const entries = Object.entries(node).map(([key, value]) => [
+    key,
+    withoutGroups(value, level, isWithin || value === queryIn(expression)),
+  ]);
   return Object.fromEntries(entries) as Node;
 }
