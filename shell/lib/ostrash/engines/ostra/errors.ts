@@ -20,6 +20,7 @@ const messages = {
     1055,
     "Expression #% of % is not in GROUP BY clause and contains nonaggregated column '%' which is not functionally dependent on columns in GROUP BY clause; this is incompatible with sql_mode=only_full_group_by",
   ],
+  cannotGroup: [1056, "Can't group on '%'"],
   duplicateColumn: [1060, "Duplicate column name '%'"],
   duplicateCheck: [3822, "Duplicate check constraint name '%'."],
   duplicateKeyName: [1061, "Duplicate key name '%'"],

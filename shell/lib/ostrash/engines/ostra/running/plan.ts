@@ -145,7 +145,8 @@ export function planRows(lines: PlanLine[]): Record<string, string | number | nu
   return rows.map((access, index) => ({
     id: 1,
     select_type: access.isInner ? "SUBQUERY" : "SIMPLE",
-    table: access.table,
+    // The translator tells tables of one name apart by a mark.
+    table: access.table.replace(/~+$/, ""),
     type: access.type,
     key: access.key ?? null,
     ref: access.condition ?? null,

@@ -145,6 +145,10 @@ export function checkGroups(scope: Scope, query: Grouped, names: string[]): void
   if (!isGrouped) return;
   const dependencies = new Dependencies(scope, query);
   const groups = groupsOf(dependencies, query, names);
+  const sum = query.items.findIndex(
+    ({ expression }) => groups.includes(expression) && isAggregate(expression),
+  );
+  if (sum >= 0) throw serverError("cannotGroup", names[sum]);
   const known = dependencies.closure(groups.map((node) => dependencies.idOf(node)));
   const formIn = (node: Expression) => formOf(node, (column) => dependencies.idOf(column));
   const forms = new Set(groups.map(formIn));
