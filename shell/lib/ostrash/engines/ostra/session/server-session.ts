@@ -423,11 +423,14 @@ export class ServerSession {
 
   private functionContext(): FunctionContext {
     const { variables } = this;
+    // A function that is called in the middle of a statement shares the user's variables, but keeps its own values.
+    const kept: typeof variables.user = new Map();
+    const placeOf = (name: string) => (name.startsWith("~value ") ? kept : variables.user);
     return {
       sessionId: this.parts.host.sessionId,
       variable: (name) => {
         if (name.startsWith("~~")) return variables.setting("", name.slice(2));
-        const { value = null, type } = variables.user.get(name) ?? {};
+        const { value = null, type } = placeOf(name).get(name) ?? {};
         return comparableValue(value, type);
       },
       setVariable: (name, value, type) => {
@@ -435,7 +438,7 @@ export class ServerSession {
           variables.lastInsertId = value;
           this.changeNotes.isIdChosen = true;
         } else {
-          variables.user.set(name, { value, type });
+          placeOf(name).set(name, { value, type });
         }
       },
       warn: this.warnings.add,

@@ -758,6 +758,20 @@ it("gives each row its own value of what never answers the same, and the same to
   }
 });
 
+it("keeps the values of a new row apart from those of the row before, and of the functions that it calls", () => {
+  client.run(
+    "CREATE TABLE u (id INT PRIMARY KEY, code CHAR(36) DEFAULT (UUID()), copy CHAR(36) DEFAULT (code))",
+  );
+  for (const id of [1, 2]) client.run(`INSERT INTO u (id) VALUES (${id})`);
+  expect(client.value("SELECT COUNT(DISTINCT code) FROM u WHERE copy = code")).toBe(2);
+  client.run(`CREATE FUNCTION chosen(code CHAR(36)) RETURNS INT BEGIN
+    DECLARE n INT DEFAULT NULLIF(FLOOR(RAND()), 1);
+    RETURN n;
+  END`);
+  client.run("UPDATE u SET code = UUID(), copy = chosen(code)");
+  expect(client.value("SELECT MIN(LENGTH(code)) FROM u")).toBe(36);
+});
+
 it.each([false, true])(
   "gives no new row a number that the update of another has taken, with triggers: %s",
   (passes) => {

@@ -61,9 +61,13 @@ export function translateInsert(t: Translation, insert: Insert): TranslatedChang
     !insert.ignore &&
     !passes;
   if (counted && !isCounted) t.counter = { table: found, column: counted };
-  const rows = insert.rows
+  const { keptValues } = t;
+  const values = insert.rows
     ? `VALUES ${insert.rows.map((row, index) => insertedRow(t, table, columns, row.length === 0 ? [] : given, row, index + 1)).join(", ")}`
     : insertedQuery(t, table, columns, given, insert);
+  // Of a single row behind VALUES SQLite works out the number last, but steps can stand there.
+  const isStepped = insert.rows?.length === 1 && t.keptValues > keptValues;
+  const rows = isStepped ? `SELECT * FROM (${values}) WHERE true` : values;
   const names = columns.map((column) => column.name);
   if (passes) {
     const given = columns.map((_, index) => `$value${index}`);
