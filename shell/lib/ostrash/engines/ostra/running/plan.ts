@@ -46,7 +46,8 @@ export function planLines(
       ({ id, parent, detail }) => ({
         id: Number(id),
         parent: Number(parent),
-        detail,
+        // The translator tells tables of one name apart by a mark.
+        detail: detail.replace(/~+(?= |$)/g, ""),
       }),
     );
   } catch (error) {
@@ -145,8 +146,7 @@ export function planRows(lines: PlanLine[]): Record<string, string | number | nu
   return rows.map((access, index) => ({
     id: 1,
     select_type: access.isInner ? "SUBQUERY" : "SIMPLE",
-    // The translator tells tables of one name apart by a mark.
-    table: access.table.replace(/~+$/, ""),
+    table: access.table,
     type: access.type,
     key: access.key ?? null,
     ref: access.condition ?? null,

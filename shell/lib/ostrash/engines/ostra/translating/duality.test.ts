@@ -59,6 +59,9 @@ it("answers the documents of a duality view and tells what it is made of", () =>
     expect(client.rows(`EXPLAIN FORMAT=TRADITIONAL ${sql}`)[0][4]).toBe("PRIMARY");
   }
 
+  const groups = `SELECT COUNT(*) FROM cv GROUP BY data->'$._id' IN (${id})`;
+  expect(client.rows(groups)).toHaveLength(2);
+
   const { objects, ...view } = catalog.dualityView("shop", "cv");
   expect([catalog.schemaObjects("shop", "Jdv"), catalog.schemaObjects("shop", "View")]).toEqual([
     ["cv"],
