@@ -28,6 +28,8 @@ export interface Effects {
   warns?: boolean;
   /** It names a column. What does none of all this is the same for all rows. */
   namesColumn?: boolean;
+  /** It sums up rows or looks at others beside its own, and would take those of a sub-query that it stands in. */
+  sumsUp?: boolean;
   /** The tables that it reads, as SQLite calls them. */
   reads?: string[];
 }
@@ -175,8 +177,8 @@ export class Translation {
   counter?: { table: StoredTable; column: ColumnDefinition };
   /** The types of the user's variables that the statement itself sets. */
   readonly assigned = new Map<string, ColumnType>();
-  /** The values of a change assign variables, so that each row can find others. */
-  assignsForRows = false;
+  /** The user's variables that are set for each row, so that the next one can find others. */
+  changing: string[] = [];
   currentSchema: string;
   /** Whose rights count for what is translated now; absent for those of the session. */
   definer?: string;

@@ -5,7 +5,7 @@ import type { Assignment } from "../reading/syntax";
 import type { ColumnDefinition } from "../types/definitions";
 import { findColumn, type NewValues, type Target } from "./changes";
 import { defaultOf, stored } from "./column-values";
-import { namesColumn, setsVariable } from "./expression-tree";
+import { namesColumn, variablesSet } from "./expression-tree";
 import { afterSteps, expression, workedOutBefore } from "./expressions";
 import { besideColumn, columnSql, type Scope, type Source } from "./scope";
 import { columnsBefore } from "./triggers";
@@ -31,7 +31,10 @@ export interface Assigned {
 export const readsTable = ({ reads = [] }: Assigned, table: Target) => reads.includes(table.sql);
 
 /** Whether it matters how often and in which order values are worked out. */
-export const areInTurn = (nodes: Assignment[]) => nodes.some(({ value }) => setsVariable(value));
+export const areInTurn = (nodes: Assignment[]) => variablesIn(nodes).length > 0;
+
+export const variablesIn = (nodes: Assignment[]) =>
+  nodes.flatMap(({ value }) => variablesSet(value));
 
 /** The row and its new values, for triggers to see before they are written. */
 export function newValues(
@@ -68,7 +71,7 @@ export function assignments(
 ): Assigned {
   const values = new Map<string, Piece>();
   const isInTurn = areInTurn(nodes);
-  t.assignsForRows ||= isInTurn;
+  t.changing.push(...variablesIn(nodes));
   const steps: string[] = [];
   const reads: string[] = [];
   let isForOnce = false;

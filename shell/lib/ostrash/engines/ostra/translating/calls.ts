@@ -80,7 +80,7 @@ export function callFunction(t: Translation, scope: Scope, node: FunctionCall): 
       if (isReady) owner.ready = ready.before;
       const { finish, ...piece } = special(t, scope, node);
       // Also COUNT(*) tells of rows, although it names no column.
-      if (rowFunctions[name]) t.note(ofRow);
+      if (rowFunctions[name]) t.note({ ...ofRow, sumsUp: true });
       // SQLite itself refuses sums in WHERE.
       if (owner !== scope && owner.clause !== "where clause") owner.sumsWithin.add(node);
       scope.itemsFirst = itemsFirst;

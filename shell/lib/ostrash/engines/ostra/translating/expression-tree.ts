@@ -28,9 +28,11 @@ export function isAggregate(node: Expression): boolean {
 export const hasWindow = (node: Expression): boolean =>
   (node.kind === "call" && node.over !== undefined) || children(node).some(hasWindow);
 
-/** Whether an expression leaves something in a user's variable. */
-export function setsVariable(node: Expression): boolean {
-  return node.kind === "assign" || children(node).some(setsVariable);
+/** The user's variables in which an expression leaves something. A condition can have thousands of parts. */
+export function variablesSet(expression: Expression): string[] {
+  const all = [expression];
+  for (const node of all) for (const child of children(node)) all.push(child);
+  return all.flatMap((node) => (node.kind === "assign" ? [node.name] : []));
 }
 
 /** Whether an expression names a column, as far as its own parts tell: a sub-query may. */

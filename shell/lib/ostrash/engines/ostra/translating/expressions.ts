@@ -39,7 +39,7 @@ import {
 import { callFunction } from "./calls";
 import { defaultOf, fitted } from "./column-values";
 import { documentKey } from "./documents";
-import { children, hasWindow, isAggregate } from "./expression-tree";
+import { children } from "./expression-tree";
 import { translateQuery } from "./queries";
 import { comparableRows, compare, fields, onlyRow, rowSql, rowsOf } from "./row-values";
 import { Scope } from "./scope";
@@ -114,7 +114,7 @@ const translators: { [K in Kind]: (t: Translation, scope: Scope, node: Node<K>) 
     const { value, type } = t.around.variable(name);
     const known = t.assigned.get(name) ?? type ?? typeOfValue(value);
     const sql = t.call("variable", writeValue(name));
-    const isChanging = t.assignsForRows || t.assigned.has(name);
+    const isChanging = t.changing.includes(name) || t.assigned.has(name);
     if (isChanging) t.note({ isForOnce: true });
     return { sql: isChanging ? scope.perRow(sql) : sql, type: known };
   },
@@ -127,7 +127,7 @@ const translators: { [K in Kind]: (t: Translation, scope: Scope, node: Node<K>) 
     const digits =
       type && familyOf(type) === "decimal" ? [type.length ?? 10, type.scale ?? 0].map(String) : [];
     const sql = t.call("set_variable", writeValue(name), readable(piece), ...digits);
-    const isPerRow = t.assignsForRows || scope.hasOneRow;
+    const isPerRow = t.changing.includes(name) || scope.hasOneRow;
     return { sql: isPerRow ? scope.perRow(sql) : sql, type };
   },
 
@@ -210,9 +210,10 @@ const translators: { [K in Kind]: (t: Translation, scope: Scope, node: Node<K>) 
 
   in(t, scope, { operand, list, not }) {
     const word = not ? "NOT IN" : "IN";
+    const given = fields(t, scope, operand);
     const valueBeside = (others: Piece[]) => {
       const key = documentKey(scope, operand, others);
-      return key ? [key] : fields(t, scope, operand);
+      return key ? [key] : given;
     };
     if (!Array.isArray(list)) {
       const { items, select } = rowsOf(t, scope, list);
@@ -323,15 +324,18 @@ const translators: { [K in Kind]: (t: Translation, scope: Scope, node: Node<K>) 
   quantified(t, scope, { operator, operand, quantity, query }) {
     const { items, select } = rowsOf(t, scope, query);
     const steps: string[] = [];
+    const kept: string[] = [];
     const value = fields(t, scope, operand).map((piece): Piece => {
-      if (!isAggregate(operand) && !hasWindow(operand)) return piece;
-      // Within the sub-query SQLite would sum up that one's rows.
+      if (!piece.effects?.sumsUp && !mayDiffer(piece)) return piece;
+      // Within the sub-query SQLite would sum up that one's rows, or work it out for each of them.
       const { step, known } = workedOutBefore(t, piece);
-      steps.push(step);
-      return { ...known, sql: new Scope(scope).perRow(known.sql) };
+      const sql = `"~value${steps.push(step)}"`;
+      kept.push(`${new Scope(scope).perRow(known.sql)} AS ${sql}`);
+      return { ...known, sql };
     });
     const [left, right] = comparableRows(t, value, items, /[<>]/.test(operator));
-    const tests = select([`${left} ${operator} ${right} AS "~t"`]);
+    const test = `${left} ${operator} ${right} AS "~t"`;
+    const tests = select([test], kept.length > 0 ? `, (SELECT ${kept.join(", ")})` : "");
     // Only a clear answer decides: after it comes NULL, if some row compares to that.
     const [clear, other] = quantity === "ALL" ? ["NOT min", 1] : ["max", 0];
     const answer = `CASE WHEN ${clear}("~t") THEN ${1 - other} WHEN count(*) > count("~t") THEN NULL ELSE ${other} END`;

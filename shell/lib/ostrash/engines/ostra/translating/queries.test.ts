@@ -169,6 +169,11 @@ it.each([
     [2, 0, null],
   ],
   [
+    "SELECT id, (SELECT MAX(id) FROM products WHERE id <= @i) FROM products WHERE (@i := id) BETWEEN 3 AND 4",
+    [3, 3],
+    [4, 4],
+  ],
+  [
     "SELECT COUNT(*), MIN(LEFT(r, 1)) FROM (SELECT RAND() + 1 r FROM products GROUP BY r) x",
     [40, "1"],
   ],

@@ -52,8 +52,9 @@ export function rowsOf(t: Translation, scope: Scope, query: Query, isSingle?: bo
   const names = columns.map((_, index) => `"~${index}"`);
   return {
     items: columns.map(({ type, column }, index): Piece => ({ sql: names[index], type, column })),
-    select: (list: string[]) =>
-      `(WITH "~q"(${names.join(", ")}) AS (${sql}) SELECT ${list.join(", ")} FROM "~q")`,
+    /** With something beside the rows, these are found once for all that it becomes. */
+    select: (list: string[], beside = "") =>
+      `(WITH "~q"(${names.join(", ")}) AS ${beside && "MATERIALIZED "}(${sql}) SELECT ${list.join(", ")} FROM "~q"${beside})`,
   };
 }
 

@@ -217,23 +217,20 @@ export class Scope {
     return this.ready?.column(column) ?? column;
   }
 
-  /** A column of the outermost query that this one can see around it. */
-  private outerColumn(): string | undefined {
-    const { around } = this;
-    if (this.isBeside || !around) return undefined;
-    const [source] = around.sources.filter(({ columns }) => columns.length > 0);
-    return around.outerColumn() ?? (source && around.sqlOf(columnSql(source, source.columns[0])));
+  /** A column of each query whose rows can be seen from here, this one's last. */
+  private columnsInSight(): string[] {
+    const { around, isBeside, sources } = this;
+    const [source] = sources.filter(({ columns }) => columns.length > 0);
+    const own = source ? [this.sqlOf(columnSql(source, source.columns[0]))] : [];
+    return [...((!isBeside && around?.columnsInSight()) || []), ...own];
   }
 
   /** A value that the rows around a sub-query find changed, although it names no column of theirs. */
   perRow(value: string): string {
     if (this.caller) return this.caller.perRow(value);
-    const outer = this.outerColumn();
-    if (!outer) return value;
-    const [own] = this.sources.filter(({ columns }) => columns.length > 0);
+    if (this.isBeside || !this.around?.columnsInSight().length) return value;
     // SQLite would have a sum that names no column of its own query sum up the rows around.
-    const both = own ? `${this.sqlOf(columnSql(own, own.columns[0]))} + ${outer}` : outer;
-    return besideColumn(value, both);
+    return besideColumn(value, this.columnsInSight().join(" + "));
   }
 
   /** A column as its table declares it, for DEFAULT. */

@@ -11,7 +11,7 @@ import {
 import type { Expression, OrderItem, QueryTail, Select, SelectItem } from "../reading/syntax";
 import { sameName } from "../types/names";
 import { and } from "./changes";
-import { hasWindow, isAggregate, setsVariable } from "./expression-tree";
+import { hasWindow, isAggregate, variablesSet } from "./expression-tree";
 import { condition, expression } from "./expressions";
 import { checkGroups, resultKeys } from "./grouping";
 import {
@@ -39,7 +39,9 @@ export function translateSelect(
 ): TranslatedQuery {
   const from = query.from ? ` FROM ${translateSource(t, query.from, scope)}` : "";
   scope.clause = "field list";
-  t.assignsForRows ||= query.items.some((item) => setsVariable(item.expression));
+  const nodes = query.items.map((item) => item.expression);
+  if (query.where) nodes.push(query.where);
+  t.changing.push(...nodes.flatMap(variablesSet));
   const items = query.items.flatMap((item) => translateItem(t, item, scope));
   scope.clause = "where clause";
   const where = query.where && condition(t, scope, query.where);
@@ -176,7 +178,12 @@ class Clauses {
       });
       return { sql };
     });
-    const isPlain = !query.group && !query.distinct && !query.having && query.windows.length === 0;
+    // A window would bring the rows into an order of its own again.
+    const isPlain =
+      !query.group &&
+      !query.distinct &&
+      !query.having &&
+      !query.items.some((item) => hasWindow(item.expression));
     if (!isPlain || effects?.setsVariable) {
       throw serverError("notSupported", "variables set by the select list of such a sorted query");
     }

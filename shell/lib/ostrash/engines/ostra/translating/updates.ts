@@ -10,6 +10,7 @@ import {
   openTable,
   readsTable,
   settingAll,
+  variablesIn,
 } from "./assignments";
 import {
   addTarget,
@@ -159,7 +160,7 @@ function updateJoined(
   scope: Scope,
   common: string,
 ): TranslatedChange {
-  t.assignsForRows ||= areInTurn(update.assignments);
+  t.changing.push(...variablesIn(update.assignments));
   const from = translateSource(t, update.source, scope);
   const owners = [...new Set(update.assignments.map(({ path }) => ownerOf(scope, path)))];
   scope.clause = "where clause";
