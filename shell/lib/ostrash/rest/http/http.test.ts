@@ -561,9 +561,8 @@ it("nests the rows of other tables, and changes them only where that is allowed"
   const where = { books: { title: "Two" } };
   const options2 = { where, select: ["name", "books.title"] };
   const found = await new sdk.KaloBaseObjectQuery(schema, "/authors", options2, view).fetch();
-  expect(JSON.parse(JSON.stringify(found))).toEqual([
-    { name: "Ann", books: [{ title: "One" }, { title: "Two" }] },
-  ]);
+  // Who sends the books back must tell them from new ones.
+  expect(JSON.parse(JSON.stringify(found))).toEqual([{ name: "Ann", books }]);
   const misspelt = { select: ["name", "books.titel"] };
   const query = new sdk.KaloBaseObjectQuery(schema, "/authors", misspelt, view);
   await expect(query.fetch()).rejects.toThrow('There is no field "books.titel".');

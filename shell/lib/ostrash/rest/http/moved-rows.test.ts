@@ -129,15 +129,20 @@ it.each<[string, string, (board: Board) => void]>([
   expect(await change("boards", edit)).toBe(expected);
 });
 
-it("keeps all rows of a document that was read in part and comes back", async () => {
-  const address = `${url}/shop/boards/1`;
-  const board = (await (await fetch(`${address}?f=lanes.name,lanes.cards.place`)).json()) as Board;
-  board.lanes[0].name = "first";
-  board.lanes[0].cards[1].place = 5;
-  const body = JSON.stringify(board);
-  expect((await fetch(address, { method: "PUT", body })).status).toBe(200);
-  expect(await held()).toBe("done:C  first:A1x B2y");
-});
+it.each(["boards", "fixed"])(
+  "keeps all rows of %s that are read in part and come back",
+  async (path) => {
+    const address = `${url}/shop/${path}/1`;
+    const board = (await (
+      await fetch(`${address}?f=lanes.name,lanes.cards.place`)
+    ).json()) as Board;
+    board.lanes[0].name = "first";
+    board.lanes[0].cards[1].place = 5;
+    const body = JSON.stringify(board);
+    expect((await fetch(address, { method: "PUT", body })).status).toBe(200);
+    expect(await held()).toBe("done:C  first:A1x B2y");
+  },
+);
 
 it("knows a row in its new list by a number with other zeros", async () => {
   for (const sql of [

@@ -175,7 +175,7 @@ function attach(
 /** Leaves in a document what a client has asked for, as in "name,address.city" or "!photo". */
 export function choose(document: Document, choice: string | null, table: MappedTable): Document {
   if (!choice) return document;
-  const keys = new Set(keysInLists(table));
+  const keys = new Set(table.allows.update ? keysInLists(table) : []);
   const paths = choice.split(",").map((path) => path.trim());
   const left = paths.filter((path) => path.startsWith("!")).map((path) => path.slice(1));
   const taken = paths.filter((path) => !path.startsWith("!"));
@@ -199,14 +199,13 @@ export function choose(document: Document, choice: string | null, table: MappedT
 }
 
 /**
- * What comes along, whatever is chosen: rows of lists that are written back without their keys would be taken for
- * new ones, and take the place of those that are there.
+ * What comes along where documents can be written back, whatever is chosen: rows of lists would be taken for new
+ * ones without their keys, and for those that take the place of all that are there.
  */
 function keysInLists({ references }: MappedTable, path = ""): string[] {
   return references.flatMap(({ isList, isMerged, name, table }) => {
     const inner = isMerged ? path : `${path}${name}.`;
-    const canGo = isList && table.allows.delete && table.allows.insert;
-    const own = canGo ? keyColumns(table).map((column) => `${inner}${column.name}`) : [];
+    const own = isList ? keyColumns(table).map((column) => `${inner}${column.name}`) : [];
     return [...own, ...keysInLists(table, inner)];
   });
 }
