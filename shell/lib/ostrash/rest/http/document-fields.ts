@@ -4,6 +4,7 @@ import { columnValue, holdsNumbers, isSame, withoutNullMarks, withoutZeros } fro
 import {
   addedNames,
   fieldNames,
+  keyColumns,
   type MappedColumn,
   type MappedReference,
   type MappedTable,
@@ -59,13 +60,16 @@ export function withoutFormer({ references }: MappedTable, document: Document, h
     if (isMerged || !isRecord(nested) || !isRecord(former)) continue;
     const isChanged = (one: string) =>
       Object.hasOwn(nested, one) && !isSame(withoutNullMarks(nested[one]), former[one]);
-    const ownKeys = table.columns
-      .filter(({ column, isKey }) => isKey || keys.some(({ to }) => to === column))
-      .map((one) => one.name);
-    if (!ownKeys.some(isChanged)) continue;
-    const changes = Object.entries(nested).filter(
-      ([one]) => ownKeys.includes(one) || isChanged(one),
-    );
+    // Either of both names a row. What is left of the other one is the former row's, too.
+    const named = [
+      keyColumns(table),
+      table.columns.filter(({ column }) => keys.some(({ to }) => to === column)),
+    ]
+      .map((columns) => columns.map((one) => one.name))
+      .filter((names) => names.some(isChanged))
+      .flat();
+    if (named.length === 0) continue;
+    const changes = Object.entries(nested).filter(([one]) => named.includes(one) || isChanged(one));
     meant[name] = withoutFormer(table, Object.fromEntries(changes), former);
   }
   return meant;

@@ -877,16 +877,17 @@ it("changes of merged rows the one that the document names, also to nothing", as
 
 it("takes what was only read for no change, and no change for what was only read", async () => {
   for (const sql of [
-    "CREATE TABLE shop.ports (id INT PRIMARY KEY, name TEXT)",
-    "CREATE TABLE shop.tours (id INT PRIMARY KEY)",
+    "CREATE TABLE shop.ports (id INT PRIMARY KEY, name TEXT, code VARCHAR(2) UNIQUE)",
+    "CREATE TABLE shop.tours (id INT PRIMARY KEY, start VARCHAR(2), FOREIGN KEY (start) REFERENCES shop.ports (code))",
     `CREATE TABLE shop.stops (id INT PRIMARY KEY, tour INT, town INT,
       FOREIGN KEY (tour) REFERENCES shop.tours (id), FOREIGN KEY (town) REFERENCES shop.ports (id))`,
     "CREATE TABLE shop.labels (text VARCHAR(9) PRIMARY KEY, tour INT, FOREIGN KEY (tour) REFERENCES shop.tours (id))",
     `CREATE REST VIEW /tours ON SERVICE /api SCHEMA /shop AS shop.tours @UPDATE { id: id,
+       start: shop.ports @UPDATE { id: id, name: name, code: code },
        stops: shop.stops @INSERT @UPDATE { id: id, town: shop.ports @UPDATE { id: id, name: name } },
        labels: shop.labels @UNNEST { text: text } } AUTHENTICATION NOT REQUIRED`,
-    "INSERT INTO shop.ports VALUES (1, 'Rom')",
-    "INSERT INTO shop.tours VALUES (1)",
+    "INSERT INTO shop.ports VALUES (1, 'Rom', 'IT'), (2, 'Kyoto', 'JP')",
+    "INSERT INTO shop.tours VALUES (1, 'IT')",
     "INSERT INTO shop.stops VALUES (1, 1, 1)",
     "INSERT INTO shop.labels VALUES ('long', 1)",
   ]) {
@@ -899,7 +900,22 @@ it("takes what was only read for no change, and no change for what was only read
   // The new row names the town as it was read, beside the one that changes it.
   const stops = ["Rome", "Rom"].map((name, index) => ({ id: index + 1, town: { id: 1, name } }));
   expect(await put({ stops, labels: ["long"] })).toContain('"labels":["long"]');
-  expect((await root.execute("SELECT name FROM shop.ports"))[0].rows).toEqual([["Rome"]]);
+  const ports = () => root.rows("SELECT name FROM shop.ports ORDER BY id");
+  expect(await ports()).toEqual([["Rome"], ["Kyoto"]]);
+  // So it does when another place comes first.
+  const start = { id: 1, name: "Roma", code: "IT" };
+  const last = { id: 3, town: { id: 1, name: "Rome" } };
+  await put({ start, stops: [...stops.map(({ id }) => ({ id })), last] });
+  expect(await ports()).toEqual([["Roma"], ["Kyoto"]]);
+  // A row can be named by either key.
+  for (const [changed, code] of [
+    [{ code: "JP" }, "JP"],
+    [{ id: 1 }, "IT"],
+  ] as const) {
+    const { start: former } = JSON.parse((await send("GET", "/shop/tours/1"))[1]);
+    expect(await put({ start: { ...former, ...changed } })).toContain(`"code":"${code}"}`);
+  }
+  expect(await ports()).toEqual([["Roma"], ["Kyoto"]]);
   expect(await put({ labels: ["short"] })).toContain('\\"labels\\" cannot be updated');
 });
 

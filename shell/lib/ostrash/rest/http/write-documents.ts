@@ -1,5 +1,6 @@
 import { writeJson } from "../../../../../protocol/exact-json";
 import { quoted } from "../../../../../protocol/quoted-names";
+import { isRecord } from "../../arguments";
 import { changeRows } from "../../sessions/query-rows";
 import type { WorkingSession } from "../../sessions/working-session";
 import { ChangedRows } from "./changed-rows";
@@ -40,6 +41,8 @@ export class DocumentWriter {
   private readonly listed = new Map<string, boolean>();
   /** Rows that others name, by their keys, as they were first. */
   private readonly former = new Map<MappedTable, Map<string, Document>>();
+  /** The document before anything of it was written. */
+  private first?: [MappedTable, Document];
   private readonly rows: DocumentRows;
   private readonly moved: MovedRows;
 
@@ -74,6 +77,7 @@ export class DocumentWriter {
 
   /** `held` is the document as it is now. What is the same in both is left to the server. */
   async update(table: MappedTable, key: Values, document: Document, held: Document): Promise<void> {
+    this.first ??= [table, held];
     await this.updateRow(table, key, document, held);
     await this.writeLists(table, [{ document, key, held }]);
   }
@@ -215,12 +219,30 @@ export class DocumentWriter {
 
   /** A document can change a row in one place, and name it elsewhere as it was read. */
   private isAsRead(table: MappedTable, key: Values, nested: Document, known: Document): boolean {
+    if (this.former.size === 0 && this.first) this.noteNamed(...this.first);
+    const former = this.firstOf(table, key, known);
+    return [known, former].some((one) => isSame(withoutNullMarks(nested), one));
+  }
+
+  private firstOf(table: MappedTable, key: Values, now: Document): Document {
     const all = this.former.get(table) ?? new Map<string, Document>();
     this.former.set(table, all);
     const name = writeJson(key);
-    const former = all.get(name) ?? known;
-    all.set(name, former);
-    return [known, former].some((one) => isSame(withoutNullMarks(nested), one));
+    const first = all.get(name) ?? now;
+    all.set(name, first);
+    return first;
+  }
+
+  /** Notes the rows within a document as they were when it was read. */
+  private noteNamed({ references }: MappedTable, held: Document): void {
+    for (const { isMerged, keys, name, table } of references) {
+      const names = keys.map(({ to }) => to);
+      for (const one of [isMerged ? held : held[name]].flat().filter(isRecord)) {
+        const key = keyValues(table, one, names);
+        if (key) this.firstOf(table, key, one);
+        this.noteNamed(table, one);
+      }
+    }
   }
 
   /** Writes the rows that name those of the documents, all at once. Those that are not listed any more go. */
