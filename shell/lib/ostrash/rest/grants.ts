@@ -116,6 +116,7 @@ interface Published {
   needsLogin: boolean;
   isEnabled: boolean;
   grants(): Promise<Grants>;
+  fieldIds(): Promise<unknown[]>;
 }
 
 /** Mappings are long, and a change touches few of them: only those that are asked for are read. */
@@ -136,13 +137,15 @@ async function publishedObjects(metadata: RestMetadata): Promise<Map<unknown, Pu
       const isEnabled = [one, schema, service].every((each) => each?.enabled === 1);
       const definitions = JSON.stringify(mappings.get(one.id));
       const text = JSON.stringify([one, definitions]);
-      const grants = async () => {
+      const mappingsOf = async () => {
         const own = await metadata.list("object", { db_object_id: one.id });
-        const definitions = own.map(({ definition }) => definition);
-        return neededGrants(one, schema?.name, definitions);
+        return own.map(({ definition }) => definition as { fields?: Array<{ id?: unknown }> });
       };
+      const grants = async () => neededGrants(one, schema?.name, await mappingsOf());
+      const fieldIds = async () =>
+        (await mappingsOf()).flatMap(({ fields = [] }) => fields.map(({ id }) => id));
       const schemaText = JSON.stringify(schema);
-      return [one.id, { definitions, grants, isEnabled, needsLogin, schemaText, text }];
+      return [one.id, { definitions, fieldIds, grants, isEnabled, needsLogin, schemaText, text }];
     }),
   );
 }
@@ -186,17 +189,23 @@ export function grantsIn(lines: string[]): Grants {
 
 /**
  * What a change opens with the rights of who makes it, even if somebody else has done so before. Objects that
- * were written into the tables by who must not open them stay closed, also when their schema changes, or all
- * of them but the mappings.
+ * were written into the tables by who must not open them stay closed, as long as nobody designs them anew.
  */
 async function openedBy(
-  { definitions, grants, schemaText, text }: Published,
+  one: Published,
   before: Published | undefined,
   reached: Grants,
 ): Promise<Grants> {
-  if (before?.definitions !== definitions) return grants();
-  if (before.text === text && before.schemaText === schemaText) return {};
-  return missingGrants(await grants(), missingGrants(await before.grants(), reached));
+  if (!before || (await isNewMapping(one, before))) return one.grants();
+  if (before.text === one.text && before.schemaText === one.schemaText) return {};
+  return missingGrants(await one.grants(), missingGrants(await before.grants(), reached));
+}
+
+/** Of a mapping that is only changed, some fields stay who they are. */
+async function isNewMapping(one: Published, before: Published): Promise<boolean> {
+  if (one.definitions === before.definitions) return false;
+  const former = await before.fieldIds();
+  return !(await one.fieldIds()).some((id) => former.includes(id));
 }
 
 /**
@@ -225,7 +234,13 @@ export async function openedToAll(
   // Others can have written there what the service doesn't reach.
   const open = missingGrants(named, missingGrants(named, reached));
   const added = missingGrants(joinGrants(opened), open);
-  return Object.keys(added).map((target) => nameText(...namesIn(target)));
+  return Object.entries(added).map(([target, privileges]) => {
+    const name = nameText(...namesIn(target));
+    // Who allows others to read does not expect them to change anything.
+    return /^(SELECT|EXECUTE)$/.test(String(privileges))
+      ? name
+      : `${name} (${privileges.join(", ")})`;
+  });
 }
 
 const namesIn = (target: string) =>

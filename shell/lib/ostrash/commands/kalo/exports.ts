@@ -26,7 +26,7 @@ import type { CommandFamily, CommandFunction } from "../command";
 import { sessionArgument } from "../connection-argument";
 import { allowChange, allowPages } from "../script-files";
 import { objectsOf, publish } from "./db-objects";
-import { loadingTogether, publishing, reading } from "./metadata-command";
+import { changing, loadingTogether, reading } from "./metadata-command";
 import { addSchema } from "./schemas";
 import { giveRoles, type RoleFile, roleFiles } from "./service-roles";
 import { addService } from "./services";
@@ -90,8 +90,8 @@ export const exports = {
       mayReplace: Boolean(args.any("overwrite")),
     });
   }),
-  /** What belongs to it is copied, and works on the same tables. */
-  "clone.service": publishing(async (metadata, args) => {
+  /** What belongs to it is copied, and works on the same tables. So it opens nothing. */
+  "clone.service": changing(async (metadata, args) => {
     const file = await serviceFile(
       metadata,
       await metadata.get("service", args.text("service_id")),

@@ -39,7 +39,9 @@ export async function runRestStatement(
 ): Promise<void> {
   const reader = new RestReader(sql);
   // The others change nothing but files, make the tables that hold all the rest, or are one change anyway.
-  const isChange = !["SHOW", "DUMP", "CONFIGURE", "LOAD"].some((words) => reader.isNext(words));
+  const isChange = !["SHOW", "DUMP", "CONFIGURE", "LOAD", "CLONE"].some((words) =>
+    reader.isNext(words),
+  );
   const work = readStatement(reader);
   // Nothing is done before all of it is understood.
   reader.end();

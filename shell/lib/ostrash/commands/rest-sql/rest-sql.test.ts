@@ -1,4 +1,4 @@
-import { mkdtempSync, rmSync, writeFileSync } from "node:fs";
+import { mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterAll, beforeAll, expect, it } from "vitest";
@@ -399,11 +399,24 @@ it("opens no table to everybody by a loaded service before the user allows it", 
   // Now all of this is open.
   expect(await load(`LOAD REST SERVICE AS /more FROM '${file}'`, "Refuse")).toEqual([]);
 
-  const schema = "CREATE REST SCHEMA /s ON SERVICE /pets FROM ostra";
-  writeFileSync(file, `CREATE REST SERVICE /pets; ${schema}; ${view("ostra.user")}`);
+  const script = (schema: string, view: string) =>
+    `CREATE REST SERVICE /pets; CREATE REST SCHEMA /s ON SERVICE /pets FROM ${schema}; ${view}`;
+  writeFileSync(file, script("hr", view("hr.people", "CLASS People @DELETE")));
+  expect(await load(`LOAD REST SERVICE AS /own FROM '${file}'`, "Refuse")).toContain(
+    "The script may not open hr.people (DELETE) to requests without a login.",
+  );
+  writeFileSync(file, script("ostra", view("ostra.user")));
   expect(await load(`LOAD REST SERVICE AS /own FROM '${file}'`, "Allow")).toEqual([
     expect.stringContaining("ostra.user is the server's own"),
   ]);
+
+  // What calls itself a script needs no rights, and gets at no table.
+  const written = join(project, "service-1.json");
+  const sly = readFileSync(written, "utf8").replace(/("object_type": )"\w+"/, '$1"SCRIPT"');
+  writeFileSync(written, sly.replace('"/pets"', '"/script"'));
+  await load(`LOAD REST PROJECT FROM '${project}'`, "Refuse");
+  const address = (await run("SHOW REST SERVICES")).find(([path]) => path === "/script")?.at(-1);
+  expect((await fetch(`${address}/s/v`)).status).toBe(404);
   rmSync(folder, { recursive: true });
 });
 
@@ -492,7 +505,10 @@ it("lends no rights of an administrator to who writes into the metadata himself"
   await run("CREATE REST VIEW /orders ON SERVICE /sly SCHEMA /shop AS shop.orders");
   // Nor where he writes into the administrator's own schema.
   const reference_mapping = { referenced_schema: "pay", referenced_table: "sums", columns: [] };
-  const fields = [{ name: "sums", enabled: true, object_reference: { reference_mapping } }];
+  const object_reference = { reference_mapping };
+  const fields = [
+    { id: "1", name: "sums", enabled: true, represents_reference_id: "2", object_reference },
+  ];
   await mona.execute(
     `INSERT INTO ${metadata}.db_object (id, db_schema_id, name, request_path, enabled, object_type)
      SELECT 'more', own.id, 'orders', '/more', 1, 'TABLE' FROM ${metadata}.db_schema AS own
@@ -506,10 +522,14 @@ it("lends no rights of an administrator to who writes into the metadata himself"
   await run("ALTER REST SCHEMA /shop ON SERVICE /sly COMMENT 'Sells'");
   // Nor in place of what the administrator has published.
   await mona.execute(
-    `UPDATE ${metadata}.object SET definition = '${JSON.stringify({ fields })}'
+    `UPDATE ${metadata}.object SET definition = '${JSON.stringify({ name: "Orders", fields })}'
      WHERE db_object_id IN (SELECT id FROM ${metadata}.db_object WHERE request_path = '/orders')`,
   );
-  await run("ALTER REST VIEW /orders ON SERVICE /sly SCHEMA /shop COMMENT 'Sold'");
+  await run(
+    "ALTER REST VIEW /orders ON SERVICE /sly SCHEMA /shop COMMENT 'Sold'",
+    "ALTER REST VIEW /orders ON SERVICE /sly SCHEMA /shop CLASS Sold",
+    "CLONE REST SERVICE /sly NEW REQUEST PATH /slier",
+  );
   const grants = (await run("SHOW GRANTS FOR ostra_rest_service@localhost")).join("\n");
   expect(grants).toContain("`shop`.`orders`");
   expect(grants).not.toContain("`pay`");
@@ -519,5 +539,10 @@ it("lends no rights of an administrator to who writes into the metadata himself"
   await mona.execute(`UPDATE ${metadata}.config SET grants = '${noted}'`);
   await run("DROP REST VIEW /orders FROM SERVICE /sly SCHEMA /shop");
   expect((await run("SHOW GRANTS FOR paul")).join()).toContain("SELECT");
-  await run("DROP REST SERVICE /sly", "DROP SCHEMA pay", "DROP USER mona, paul");
+  await run(
+    "DROP REST SERVICE /sly",
+    "DROP REST SERVICE /slier",
+    "DROP SCHEMA pay",
+    "DROP USER mona, paul",
+  );
 });

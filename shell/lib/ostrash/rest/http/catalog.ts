@@ -79,6 +79,8 @@ export async function readCatalog(metadata: RestMetadata): Promise<Catalog> {
       objects: own.flatMap((schema) =>
         dbObjects
           .filter((one) => one.db_schema_id === schema.id && one.enabled === 1)
+          // Scripts are not run here, and whatever their mappings say, they have no table.
+          .filter((one) => one.object_type !== "SCRIPT")
           .map((one) => servedObject(one, schema, definitions)),
       ),
     };
