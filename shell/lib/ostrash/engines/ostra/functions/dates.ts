@@ -305,8 +305,10 @@ function readByPattern(source: string, pattern: string): string | null {
       const key = synonyms[letter] ?? letter;
       rest = rest.trimStart();
       if (!readers[key]) return null;
-      readers[key]();
-      if ("Hhisfp".includes(key)) {
+      const isClock = "Hhisfp".includes(key);
+      // A text may end early, as a date without its time does.
+      if (rest || !isClock) readers[key]();
+      if (isClock) {
         found.hasTime = true;
       } else {
         hasDate = true;
@@ -315,7 +317,7 @@ function readByPattern(source: string, pattern: string): string | null {
       rest = rest.trimStart();
     } else if (rest.startsWith(piece[0])) {
       rest = rest.slice(1);
-    } else {
+    } else if (rest) {
       return null;
     }
   }
