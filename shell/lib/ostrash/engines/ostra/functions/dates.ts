@@ -386,6 +386,22 @@ const adding = (sign: 1 | -1): ServerFunction => ({
   },
 });
 
+/** What has a time of day keeps its type, and what could be either of two stays a text. */
+function movedClock(name: string, sign: bigint): ServerFunction {
+  const typeOf = (pieces: Piece[]) => {
+    const family = pieces[0].type && familyOf(pieces[0].type);
+    if (family !== "datetime" && family !== "time") return text;
+    return precise(types[family], mostDigits(pieces));
+  };
+  return {
+    count: [2],
+    type: typeOf,
+    takes: "moment",
+    sql: (args, t, pieces) => t.call(name, ...args, ...movedDigits(typeOf(pieces))),
+    run: ([value, length, digits]) => addTime(value, length, sign, digits as number | undefined),
+  };
+}
+
 const shown = (moment: Moment | null, digits?: number): string | null =>
   moment && (moment.hasTime ? formatMoment(moment, digits) : formatDate(moment));
 
@@ -409,18 +425,8 @@ const ownClock = (t: Translation) => (t.lasting ? ["1"] : []);
 export const dateFunctions: FunctionTable = {
   ADDDATE: adding(1),
   SUBDATE: adding(-1),
-  ADDTIME: {
-    count: [2],
-    type: text,
-    takes: "moment",
-    run: ([value, length]) => addTime(value, length, 1n),
-  },
-  SUBTIME: {
-    count: [2],
-    type: text,
-    takes: "moment",
-    run: ([value, length]) => addTime(value, length, -1n),
-  },
+  ADDTIME: movedClock("addtime", 1n),
+  SUBTIME: movedClock("subtime", -1n),
   CONVERT_TZ: {
     count: [3],
     type: datetime,
@@ -813,13 +819,13 @@ function addedInterval(
   return moment && interval && shown(addInterval(moment, interval, sign), digits);
 }
 
-function addTime(value: Value, length: Value, sign: bigint): string | null {
+function addTime(value: Value, length: Value, sign: bigint, digits?: number): string | null {
   const added = parseDuration(length);
   const moment = /[- ]\d+[- ]/.test(asText(value)) ? parseMoment(value) : null;
   if (added === null) return null;
-  if (moment) return formatMoment(fromMicros(toMicros(moment) + sign * added, true));
+  if (moment) return formatMoment(fromMicros(toMicros(moment) + sign * added, true), digits);
   const duration = parseDuration(value);
-  return duration === null ? null : formatDuration(duration + sign * added);
+  return duration === null ? null : formatDuration(duration + sign * added, digits);
 }
 
 const isNegative = (time: Value) => asText(time).trimStart().startsWith("-");
