@@ -136,6 +136,7 @@ const plainFunctions: Record<string, AggregateFunction<any>> = {
     // Keys are names of any kind, also __proto__.
     start: () => Object.create(null) as Record<string, Json>,
     step: (map: Record<string, Json>, kind, key, value) => {
+      if (key === null) throw serverError("jsonNullKey");
       map[asText(key)] = jsonItems(kind, [value])[0];
       return map;
     },
