@@ -350,9 +350,13 @@ function dayFound({ year, dayOfYear: day, week, weekMode = 0, weekday }: FoundPa
   return { month: 0, day: 0 };
 }
 
+/** NULL alone has no type. In subtotals it stands for a date that they sum up over. */
+const isNull = ({ constant, type }: Piece) => constant === null && !type;
+
 /** A date stays one when whole days are added, and what could be either of two stays a text. */
-function movedType(piece: Piece, unit: string, amount: Piece): ColumnType {
+function movedType(piece: Piece, unit: string, amount: Piece): ColumnType | undefined {
   const { type } = piece;
+  if (isNull(piece)) return undefined;
   const family = type && familyOf(type);
   const ofAmount = /MICROSECOND'$/.test(unit)
     ? 6
@@ -369,8 +373,8 @@ function movedType(piece: Piece, unit: string, amount: Piece): ColumnType {
 }
 
 /** The digits behind the second of a moved value; a text shows those that it has. */
-const movedDigits = (type: ColumnType) =>
-  isTemporal(type) && type.name !== "date" ? [String(type.length ?? 0)] : [];
+const movedDigits = (type?: ColumnType) =>
+  isTemporal(type) && type?.name !== "date" ? [String(type?.length ?? 0)] : [];
 
 /** The amount and its unit; ADDDATE also takes a bare number of days. */
 const withUnit = (interval: string) =>
@@ -389,6 +393,7 @@ const adding = (sign: 1 | -1): ServerFunction => ({
 /** What has a time of day keeps its type, and what could be either of two stays a text. */
 function movedClock(name: string, sign: bigint): ServerFunction {
   const typeOf = (pieces: Piece[]) => {
+    if (isNull(pieces[0])) return undefined;
     const family = pieces[0].type && familyOf(pieces[0].type);
     if (family !== "datetime" && family !== "time") return text;
     return precise(types[family], mostDigits(pieces));
