@@ -240,10 +240,12 @@ const translators: { [K in Kind]: (t: Translation, scope: Scope, node: Node<K>) 
     // A pattern known now without escapes needs nothing but SQLite's own operator.
     const simple =
       typeof wanted.constant === "string" && !wanted.constant.includes(String(escaping));
+    // Where a key finds all of "a%", SQLite drops the test, and its LEFT JOIN then the rows without a match.
+    const tested = simple ? form.replace(/%'$/, "%%'") : `(${form} || '')`;
     const isExact = [value, wanted].some(({ type }) => tellsCase(type) || isBytes(type));
     const sql = isExact
       ? t.call("like_exact", text, form, writeValue(escaping ?? "\\"))
-      : `${text} LIKE ${form}${simple || !escaping ? "" : ` ESCAPE ${writeValue(escaping)}`}`;
+      : `${text} LIKE ${tested}${simple || !escaping ? "" : ` ESCAPE ${writeValue(escaping)}`}`;
     const start = (isExact || isTemporal(value.type)) && startOf(value, wanted.constant, escaping);
     const narrowed = start ? `${value.sql} GLOB ${quoteText(`${start}*`)} AND ${sql}` : sql;
     return { sql: `(${not ? "NOT " : ""}(${narrowed}))`, type: types.flag };
