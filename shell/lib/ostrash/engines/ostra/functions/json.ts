@@ -307,6 +307,10 @@ export const jsonHelpers: FunctionTable = {
     type: json,
     run: ([kinds, ...values]) => formatJson(objectOf(jsonItems(kinds, values))),
   },
+  BUILD_VALUE: {
+    type: json,
+    run: ([kind, value]) => formatJson(jsonItems(kind, [value])[0]),
+  },
   /** A document of a JSON duality view tells its state, so that nobody writes over another's change. */
   TAG_DOCUMENT: {
     type: json,

@@ -1,5 +1,6 @@
 import { serverError } from "../errors";
 import { userFunctions } from "../functions";
+import { jsonArguments } from "../functions/json";
 import { calculate, decimalConstant } from "../pieces/arithmetic";
 import {
   asNumber,
@@ -574,8 +575,8 @@ export function cast(t: Translation, piece: Piece, type: ColumnType): Piece {
       return { sql: t.call("cast_integer", number, type.unsigned ? "1" : "0"), type };
     }
     default: {
-      if (name === "json" && isTemporal(given)) {
-        return { sql: t.call("json_quote", readable(piece)), type };
+      if (name === "json" && (isNumeric(given) || isTemporal(given))) {
+        return { sql: t.call("build_value", ...jsonArguments(t, [piece])), type };
       }
       const target = { type, column: "", nullable: true, strict: false };
       const isOfToday = piece.type?.name === "time" && isTemporal(type) && name !== "time";
