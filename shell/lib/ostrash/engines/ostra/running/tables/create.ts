@@ -117,6 +117,7 @@ function createTemporary(
 
 /** What is kept where nobody knows how long the values of an expression become. */
 const ofAnyLength: Record<string, ColumnType> = {
+  char: { name: "longtext" },
   varchar: { name: "longtext" },
   varbinary: { name: "longblob" },
   binary: { name: "longblob" },
