@@ -398,11 +398,14 @@ export type ArgumentName<Name extends CommandName> = NamesIn<
 >;
 
 /** The names in a text, as they travel. */
-export type NamesIn<Text> = Text extends ""
+export type NamesIn<Text> = SnakeCase<WordsIn<Text>>;
+
+/** The names in a text, as they stand there. */
+export type WordsIn<Text> = Text extends ""
   ? never
   : Text extends `${infer Some}${" " | "\n"}${infer Others}`
-    ? NamesIn<Some> | NamesIn<Others>
-    : SnakeCase<Text>;
+    ? WordsIn<Some> | WordsIn<Others>
+    : Text;
 
 type SnakeCase<Name> = Name extends `${infer First}${infer Rest}`
   ? `${First extends Lowercase<First> ? First : `_${Lowercase<First>}`}${SnakeCase<Rest>}`

@@ -1,3 +1,4 @@
+import type { WordsIn } from "../../../protocol/commands";
 import type { ShellReply } from "../../base";
 import { allCommands, type ShellCommand } from "../command-names";
 import {
@@ -17,7 +18,7 @@ export interface CommandForm {
   /** May also name `requestId` and `onData`, which belong to the request itself. */
   order?: string;
   /** What stands for a missing or null argument. */
-  defaults?: Record<string, unknown>;
+  defaults?: Values;
   /** Keys whose values keep their own keys, see `caseConversionIgnores` of a request. */
   exempt?: readonly string[];
   /** Makes the result; without it, that is the result of the reply. */
@@ -27,6 +28,13 @@ export interface CommandForm {
   /** Passes by the family's interactive interface, if it has one. */
   direct?: boolean;
 }
+
+/** Arguments by their names, and what belongs to the request itself. */
+type Values = Partial<Record<ArgumentOf<ShellCommand> | "requestId" | "onData", unknown>>;
+
+type ArgumentOf<Name> = Name extends ShellCommand
+  ? WordsIn<(typeof allCommands)[Name][keyof (typeof allCommands)[Name]]>
+  : never;
 
 /** An operation with the types of its arguments and its result. */
 export interface Command<Arguments extends unknown[], Result> extends CommandForm {
@@ -89,7 +97,7 @@ export class CommandFamily {
   /** As `run`, with the arguments by their keys. */
   protected async runWith<Result>(
     command: Command<unknown[], Result>,
-    values: Record<string, unknown>,
+    values: Values,
     prompts = this.prompts,
   ): Promise<Result> {
     const { args, kwargs, defaults = {}, exempt, returns = resultOf, direct } = command;
@@ -169,8 +177,8 @@ export function withCommands<Base extends CommandFamily, Table extends object>(
   return Family as unknown as new () => Base & Operations<Table>;
 }
 
-function keysOf(text: string): string[] {
-  return text.split(/\s+/).filter(Boolean);
+function keysOf(text: string): Array<keyof Values> {
+  return text.split(/\s+/).filter(Boolean) as Array<keyof Values>;
 }
 
 /** The result of a command that answers with one reply; nothing when it was cancelled. */
