@@ -1,3 +1,9 @@
+/**
+ * The event by which a window hears what the user has chosen in the menu bar or by one of its keys. The
+ * `detail` is the item's id. A page that does it by itself prevents the default, and the host hears nothing.
+ */
+export const menuChoice = "menuchoice";
+
 /** A page's wish to open a native popup menu. Item ids are paths of positions: "root.2.0". */
 export interface NativeMenuRequest {
   id: string;

@@ -2,6 +2,7 @@ import { mkdirSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { isDeepStrictEqual } from "node:util";
 import { afterAll, beforeAll, describe, expect, it, vi } from "vitest";
+import { menuChoice } from "../protocol/native-menus";
 import { FileChooser } from "./file-chooser";
 import type { BridgePort } from "./page/port";
 import { startTestShell } from "./shell-fixture";
@@ -282,6 +283,18 @@ describe("a menu key", () => {
     await page.keyboard.press("Enter");
     await expect.poll(() => click.mock.calls.length).toBe(2);
     expect(test.heard).toEqual(["the page ran it"]);
+
+    // It can also do itself what is chosen, before the next key comes.
+    await page.evaluate((type) => {
+      addEventListener(type, (event) => {
+        event.preventDefault();
+        (globalThis as unknown as PageWorld).host.post("tell", (event as CustomEvent).detail);
+      });
+    }, menuChoice);
+    await page.getByText("Script", { exact: true }).click();
+    await page.getByText("Run", { exact: true }).click();
+    await expect.poll(() => test.heard).toEqual(["the page ran it", "/Script/Run"]);
+    expect(click).toHaveBeenCalledTimes(2);
   });
 });
 

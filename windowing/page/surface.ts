@@ -1,3 +1,4 @@
+import { menuChoice } from "../../protocol/native-menus";
 import { names } from "../names";
 import { Dialogs, type DrawnBox } from "./dialogs";
 import {
@@ -55,8 +56,11 @@ export function openSurface(settings: SurfaceSettings): void {
 function createSurface(settings: SurfaceSettings, tell: (message: SurfaceMessage) => void) {
   let title = { text: "", lock: false };
   const stage = createStage(settings.open);
-  const choose = ({ id }: DrawnItem, popup?: number): void =>
+  const choose = ({ id }: DrawnItem, popup?: number): void => {
+    const choice = new CustomEvent(menuChoice, { detail: id, cancelable: true });
+    if (popup === undefined && !dispatchEvent(choice)) return;
     tell({ type: "chosen", item: id, popup });
+  };
   const menus = new Menus(stage, settings.mac, {
     chosen: choose,
     closed: (popup) => tell({ type: "popupClosed", popup }),

@@ -1,4 +1,5 @@
 import { Component, createElement, Fragment, type KeyboardEvent, type ReactNode } from "react";
+import { menuChoice } from "../../../protocol/native-menus";
 import {
   answerCloseRequest,
   connectionBadgesKey,
@@ -40,7 +41,7 @@ import { Home } from "./home";
 import { followDocuments } from "./host-notices";
 import { ScreenReport } from "./screen-report";
 import { sideBarToggle, TitleBar } from "./title-bar";
-import { typeAhead } from "./type-ahead";
+import { runMenuChoice, typeAhead } from "./type-ahead";
 import { WorkspaceTabs } from "./workspace-tabs";
 import "./workspace.css";
 
@@ -124,6 +125,7 @@ export class DocumentModule extends Component<
     let isReady = false;
     this.lifetime.listen(window, "resize", this.handleResize);
     this.lifetime.listen(window, "keydown", ignoreStrayEnter);
+    this.lifetime.listen(window, menuChoice, runMenuChoice);
     // Before the editor, which has keys of its own.
     this.lifetime.listen(window, "keydown", ignoreHeldEnter, { capture: true });
     this.lifetime.own(
