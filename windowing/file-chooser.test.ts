@@ -1,4 +1,4 @@
-import { mkdirSync, mkdtempSync, rmSync, symlinkSync, writeFileSync } from "node:fs";
+import { chmodSync, mkdirSync, mkdtempSync, rmSync, symlinkSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterAll, beforeAll, describe, expect, it } from "vitest";
@@ -34,6 +34,8 @@ describe("opening", () => {
     ["takes the folder shown", { folders: true, files: false }, [], [folder]],
     ["takes no folder among files", { many: true }, ["a.sql", "scripts"], [at("a.sql")]],
     ["wants something chosen", {}, [], { error: "Choose a file." }],
+    ["takes nothing without an end", {}, ["/dev/zero"], { error: "Choose a file." }],
+    ["says what is gone", {}, ["broken"], { error: `There is no ${at("broken")}.` }],
     [
       "says what is wrong with a name in another encoding",
       {},
@@ -75,6 +77,22 @@ it("starts at the nearest folder of a path that is gone, and lists broken links"
     ["broken", false],
     ["scripts", true],
   ]);
+});
+
+it("starts above a folder that may not be read, since a name alone would be saved anywhere", async () => {
+  const closed = at("closed/inner");
+  mkdirSync(closed, { recursive: true });
+  chmodSync(closed, 0o311);
+  chmodSync(folder, 0o755);
+  const user = process.geteuid?.();
+  // The administrator may read everything.
+  if (user === 0) process.seteuid?.(65534);
+  try {
+    const chooser = new FileChooser({ start: closed }, true, () => {});
+    expect(await chooser.start()).toHaveProperty("listing");
+  } finally {
+    if (user === 0) process.seteuid?.(0);
+  }
 });
 
 it("says why a folder cannot be shown", async () => {

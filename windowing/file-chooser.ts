@@ -1,5 +1,5 @@
 import { existsSync } from "node:fs";
-import { mkdir, readdir, stat } from "node:fs/promises";
+import { access, constants, mkdir, readdir, stat } from "node:fs/promises";
 import { homedir } from "node:os";
 import { basename, dirname, extname, join, resolve } from "node:path";
 import type {
@@ -42,9 +42,9 @@ export class FileChooser {
   /** The folder of the start path; a file that is there already is marked. */
   async start(): Promise<FileDialogAnswer> {
     const start = resolvePath(lastFolder, this.dialog.start ?? "");
-    if (await isFolder(start)) return this.answer({ type: "list", path: start });
-    const path = await nearestFolder(dirname(start));
-    return { ...(await this.answer({ type: "list", path })), mark: basename(start) };
+    const mark = (await isFolder(start)) ? undefined : basename(start);
+    const path = await nearestFolder(mark ? dirname(start) : start);
+    return { ...(await this.answer({ type: "list", path })), mark };
   }
 
   async answer(request: FileDialogRequest): Promise<FileDialogAnswer> {
@@ -81,10 +81,17 @@ export class FileChooser {
     if (!paths.length && folders) paths.push(request.path);
     const lost = paths.find((path) => path.includes("\ufffd") && !existsSync(path));
     if (lost) return { error: `Rename ${basename(lost)} first: its name is not written in UTF-8.` };
-    const kinds = await Promise.all(paths.map(isFolder));
-    if (!folders && paths.length === 1 && kinds[0]) return { listing: await listFolder(paths[0]) };
-    const chosen = paths.filter((_, index) => (kinds[index] ? folders : files));
+    const kinds = await Promise.all(paths.map((path) => stat(path)));
+    if (!folders && paths.length === 1 && kinds[0].isDirectory()) {
+      return { listing: await listFolder(paths[0]) };
+    }
+    // What is neither, such as a pipe, would be read without end.
+    const chosen = paths.filter((_, index) =>
+      kinds[index].isDirectory() ? folders : files && kinds[index].isFile(),
+    );
     if (!chosen.length) return { error: folders ? "Choose a folder." : "Choose a file." };
+    // Once the dialog has gone, nobody would say that a file may not be read.
+    await Promise.all(chosen.map((path) => access(path, constants.R_OK)));
     this.finish(chosen);
     return { done: true };
   }
@@ -128,8 +135,13 @@ async function isFile(path: string): Promise<boolean> {
   );
 }
 
+/** The folder itself, or the first above it that can be read: only what is shown can take a file. */
 async function nearestFolder(path: string): Promise<string> {
-  return (await isFolder(path)) || dirname(path) === path ? path : nearestFolder(dirname(path));
+  const isReadable = await readdir(path).then(
+    () => true,
+    () => false,
+  );
+  return isReadable || dirname(path) === path ? path : nearestFolder(dirname(path));
 }
 
 async function listFolder(path: string): Promise<FolderListing> {
