@@ -461,6 +461,28 @@ describe("a dialog", () => {
     expect(await chosen).toEqual([inner]);
   });
 
+  it("takes no key that was held down before, and leaves none to the page", async () => {
+    const click = vi.fn();
+    test.shell.setMenu([{ label: "Run", submenu: [{ label: "Stop", accelerator: "F9", click }] }]);
+    const window = await test.open({ menuBar: true });
+    const page = await test.page();
+    await page.focus("textarea");
+    await page.keyboard.down("Enter");
+    const path = test.shell.saveDialog(window, { start: "/etc/held.sql" });
+    const shown = () => page.getByLabel("Folder", { exact: true }).inputValue();
+    await expect.poll(shown).toBe("/etc");
+    await page.keyboard.down("Enter");
+    await page.keyboard.up("Enter");
+
+    // At the root, the button that has the focus is disabled.
+    await page.getByLabel("Folder above").press("Enter");
+    await expect.poll(shown).toBe("/");
+    await page.keyboard.press("F9");
+    await page.keyboard.press("Escape");
+    expect(await path).toBeUndefined();
+    expect(click).not.toHaveBeenCalled();
+  });
+
   it("goes on by keys from a file that was clicked, and begins beside it the next time", async () => {
     const window = await test.open();
     const page = await test.page();

@@ -208,8 +208,11 @@ export class FileDialog {
   private askName(): void {
     const ariaLabel = "Name of the new folder";
     const field = element("input", { value: "New folder", spellcheck: false, ariaLabel });
-    const make = (): void =>
+    const make = (): void => {
       this.ask({ type: "makeFolder", path: this.folder.path, name: field.value });
+      // Enter leads into it then.
+      this.list.focus();
+    };
     onEnter(field, make);
     this.tell("question", `${ariaLabel}:`, field, button("Create", make));
     field.select();

@@ -40,11 +40,20 @@ export function createStage(open: boolean) {
   }
 
   function repeat(event: MouseEvent | KeyboardEvent): void {
-    const isInside = event.composedPath().includes(host);
     const isKey = event instanceof KeyboardEvent;
+    // What had the focus in a dialog may be gone or disabled by now. The page behind is not meant.
+    if (isKey && !root.activeElement)
+      root.querySelector<HTMLElement>("dialog:last-of-type")?.focus();
+    const isInside = isKey ? root.activeElement !== null : event.composedPath().includes(host);
     if (!(isKey ? isTaken(event, isInside) : isInside)) return;
     event.stopImmediatePropagation();
     if (!event.isTrusted) return;
+    // Held down, a key would choose or answer what it has just opened.
+    const isText = root.activeElement instanceof HTMLInputElement;
+    if (isKey && event.repeat && (event.key === "Enter" || (event.key === " " && !isText))) {
+      event.preventDefault();
+      return;
+    }
     if (isKey && !isInside) {
       event.preventDefault();
       if (event.type === "keydown") keyTaker?.(event);
