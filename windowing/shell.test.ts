@@ -368,6 +368,22 @@ it("takes a quick click beside an open submenu", async () => {
   await expect.poll(() => click.mock.calls.length).toBe(1);
 });
 
+it("takes the end of the click that has opened a menu for no choice", async () => {
+  await test.open();
+  const page = await test.page();
+  const undo = page.getByText("Undo", { exact: true });
+  const click = async () => {
+    await page.mouse.move(10, 10);
+    await page.mouse.down({ button: "right" });
+    await undo.waitFor();
+    await page.mouse.move(30, 25);
+    await page.mouse.up({ button: "right" });
+    return undo.isVisible();
+  };
+  // On a busy machine a click can last so long that it is none.
+  await expect.poll(click).toBe(true);
+});
+
 describe("a dialog", () => {
   it("is answered by keys alone, which the page does not see", async () => {
     const window = await test.open();

@@ -1,17 +1,24 @@
 import type { MenuList } from "./menu-list";
 import type { Menus } from "./menus";
 
+/** In milliseconds. Who presses longer draws the pointer to the item that he means. */
+const longestClick = 300;
+
 /** What the pointer does in the open lists of a menu. */
 export class MenuPointer {
   /** Where it was last: a popup menu may open there. */
   x = 0;
   y = 0;
+  /** When the page was pressed, which may have opened a menu. A press in that ends this. */
+  private pressedAt = 0;
   private resting: ReturnType<typeof setTimeout> | undefined;
 
   constructor(private readonly menus: Menus) {
     for (const type of ["pointermove", "pointerdown"] as const) {
       addEventListener(type, ({ clientX: x, clientY: y }) => Object.assign(this, { x, y }), true);
     }
+    const onPress = ({ timeStamp }: Event) => Object.assign(this, { pressedAt: timeStamp });
+    addEventListener("pointerdown", onPress, true);
   }
 
   follow(list: MenuList): void {
@@ -23,6 +30,7 @@ export class MenuPointer {
     });
     panel.addEventListener("mousedown", (event) => {
       event.preventDefault();
+      this.pressedAt = 0;
       const place = list.placeOf(event);
       if (place < 0 || place === list.at) return;
       // Who presses means this item, also before the pointer has rested on it.
@@ -30,7 +38,8 @@ export class MenuPointer {
       list.mark(place);
     });
     panel.addEventListener("mouseup", (event) => {
-      // The press that opened the menu ends over its first item, which was not meant.
+      // The click that opened the menu ends over its first item, which was not meant.
+      if (event.timeStamp - this.pressedAt < longestClick) return;
       if (list.placeOf(event) !== list.at || list.at < 0) return;
       menus.closeBelow(list);
       menus.choose();
