@@ -180,6 +180,7 @@ function sentenceOf({ code, message, path }: NodeJS.ErrnoException): string {
     EACCES: `You may not open ${path}.`,
     EPERM: `You may not change ${path}.`,
     EEXIST: `${path} exists already.`,
+    ENAMETOOLONG: "The name is too long.",
     ENOENT: `There is no ${path}.`,
     ENOTDIR: `${path} is no folder.`,
     EROFS: `Nothing can be written to ${path}.`,
