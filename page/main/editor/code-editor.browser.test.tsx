@@ -216,6 +216,18 @@ it("stays with a script that has run, whose only block has the results", async (
   await end();
 });
 
+it("takes in what is pasted also where somebody types on at once", async () => {
+  const state = createEditorState("", "ostra", { tabId: "test" });
+  const { end } = await showEditor(state);
+  await userEvent.keyboard("ab{Control>}ac{/Control}{End}");
+  const start = new monaco.Range(1, 1, 1, 1);
+  const typeOn = () => void setTimeout(() => state.model.applyEdits([{ range: start, text: "1" }]));
+  addEventListener("paste", typeOn, { capture: true, once: true });
+  await userEvent.keyboard("{Control>}v{/Control}");
+  await expect.poll(() => state.model.getValue()).toBe("1abab");
+  await end();
+});
+
 it("divides what is pasted at its switches of language", async () => {
   const state = createNotebook("SELECT 1;\n");
   const { editor, end } = await showEditor(state);

@@ -38,6 +38,8 @@ export function optionsFromSettings(
     // For screen readers, the component would wrap the long lines of a dump all the same, for a minute.
     wordWrapOverride1: wordWrap === "off" ? "off" : "inherit",
     wordWrapColumn: read("editor.wordWrapColumn", 120),
+    // It would look for other forms of what is pasted, and drop all of it when the user types on meanwhile.
+    pasteAs: { enabled: false },
     renderWhitespace: showsHidden ? "all" : "none",
     renderControlCharacters: showsHidden,
     ...marksOfText(model, { ...minimap, enabled: hasMinimap }),
