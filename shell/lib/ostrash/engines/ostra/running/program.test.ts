@@ -294,6 +294,24 @@ it("runs a handler once for an error, however deep that lies and whatever the ha
   }
 });
 
+it("lets a handler hear of nothing from before its block, whatever a function has handled since", () => {
+  client.run(`CREATE FUNCTION careful() RETURNS INT BEGIN
+    DECLARE CONTINUE HANDLER FOR SQLEXCEPTION BEGIN END;
+    SIGNAL SQLSTATE '45000';
+    RETURN 1;
+  END`);
+  const body = `BEGIN
+    DECLARE heard INT DEFAULT 0;
+    SELECT price INTO @price FROM products WHERE id = 0;
+    BEGIN
+      DECLARE CONTINUE HANDLER FOR NOT FOUND SET heard = heard + 1;
+      SET @one = careful();
+    END;
+    SELECT heard;
+  END`;
+  expect(call(body)).toEqual([[[0]]]);
+});
+
 it("signals and tells of errors outside of programs, too", () => {
   client.run("SET @what = 'too late'");
   const signal = "SIGNAL SQLSTATE '45007' SET MESSAGE_TEXT = @what, OSTRA_ERRNO = 5007";

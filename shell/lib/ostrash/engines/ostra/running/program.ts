@@ -214,8 +214,9 @@ export class Program {
   /** Lets a handler hear of the warnings that have come since. */
   private heed(list: Warning[], told: number): void {
     const { warnings } = this.session;
-    const all = warnings.list === list ? list.slice(told) : warnings.list;
-    const fresh = all.filter(({ level }) => level === "Warning");
+    // A statement begins a list of its own, and a handler within a function copies the one that is there.
+    const known = new Set(list.slice(0, told));
+    const fresh = warnings.list.filter((one) => one.level === "Warning" && !known.has(one));
     for (const { code, message } of fresh.toReversed()) {
       const raised = { code, message, state: stateOf({ code }), isWarning: true };
       if (!this.handlerFor(raised)) continue;
