@@ -140,13 +140,19 @@ const runners: { [K in Kind]: Runner<K> } = {
     parseStatement(sql, session.settings.readingMode());
     session.prepared.set(name.toLowerCase(), sql);
   }),
-  "run prepared"(session, { name, variables }, run) {
+  "run prepared"(session, { name, variables: given }, run) {
     const sql = session.prepared.get(name.toLowerCase());
     if (sql === undefined) throw serverError("unknownStatementHandler", name, "EXECUTE");
-    const parameters = variables.map(
-      (variable) => session.variables.user.get(variable)?.value ?? null,
-    );
-    session.execute(sql, parameters, run.sink);
+    const { variables } = session;
+    const { findLocal, user } = variables;
+    const parameters = given.map((variable) => user.get(variable)?.value ?? null);
+    // Its text can name columns as the program that runs it names its variables.
+    variables.findLocal = () => undefined;
+    try {
+      session.execute(sql, parameters, run.sink);
+    } finally {
+      variables.findLocal = findLocal;
+    }
   },
   deallocate: quietly((session, { name }) => {
     if (!session.prepared.delete(name.toLowerCase())) {

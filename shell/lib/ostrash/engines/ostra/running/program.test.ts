@@ -157,6 +157,15 @@ describe("a procedure", () => {
       [[["00:01:00"]]],
     ],
     [
+      "a prepared statement, whose columns can be called like variables",
+      `BEGIN
+        DECLARE id INT DEFAULT 0;
+        PREPARE one FROM 'SELECT name FROM products WHERE id = 1';
+        EXECUTE one;
+      END`,
+      [[["Bread knife"]]],
+    ],
+    [
       "CASE with a value that is worked out once",
       `BEGIN
         SET @n = 1;
