@@ -372,7 +372,12 @@ describe("a function", () => {
       "CREATE FUNCTION price_of(n INT) RETURNS DECIMAL(8,2) RETURN (SELECT price FROM products WHERE id = n)",
     );
     client.run(`CREATE FUNCTION slow_price(n INT) RETURNS DECIMAL(8,2)
-      BEGIN DECLARE found DECIMAL(8,2); SELECT price INTO found FROM products WHERE id = n; RETURN found; END`);
+      BEGIN
+        DECLARE found DECIMAL(8,2);
+        DECLARE CONTINUE HANDLER FOR SQLEXCEPTION SET found = 0;
+        SELECT price INTO found FROM products WHERE id = n;
+        RETURN found;
+      END`);
     client.run(
       "INSERT INTO products (id, name, category, price) VALUES (1, '', 'office', 9) ON DUPLICATE KEY UPDATE stock = 1",
     );

@@ -69,6 +69,8 @@ const unhandled: Record<string, [code: number, kind: string] | undefined> = {
 /** Errors that no handler may hold up. */
 const final: number[] = [errorCode.statementKilled, errorCode.sessionLost];
 
+const { code: notSupported } = serverError("notSupported");
+
 /** Passes result sets on, but not the ends of statements without one. */
 class ResultSetsOnly implements ResultSink {
   count = 0;
@@ -193,7 +195,7 @@ export class Program {
     try {
       run(node);
     } catch (thrown) {
-      if (!(thrown instanceof EngineError) || final.includes(thrown.code)) throw thrown;
+      if (!(thrown instanceof EngineError) || this.isFinal(thrown)) throw thrown;
       // No handler of this program has taken it where it was raised, so none further out may.
       if (thrown === this.unhandled || !this.handle(raisedBy(thrown))) {
         this.unhandled = thrown;
@@ -203,6 +205,11 @@ export class Program {
     }
     const isSingle = node.kind === "statement" || node.kind === "declare";
     if (isSingle && this.session.handlers > 0) this.heed(list, told);
+  }
+
+  /** What a function cannot do in a query, none of its handlers may turn into an answer either. */
+  private isFinal({ code }: EngineError): boolean {
+    return final.includes(code) || (code === notSupported && this.session.caller !== undefined);
   }
 
   private all(body: ProgramStatement[]): void {

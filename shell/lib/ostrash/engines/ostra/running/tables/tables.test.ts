@@ -344,10 +344,15 @@ it.each([
 
 it("declares columns that can be declared again for what a query answers", () => {
   client.run(
-    "CREATE TABLE t AS SELECT LEFT(x'00ff', 1) AS a, CAST('a' AS BINARY) AS b, UPPER('c') AS c",
+    "CREATE TABLE t AS SELECT LEFT(x'00ff', 1) AS a, CAST('a' AS BINARY) AS b, UPPER('c') AS c, CAST(12 AS CHAR) AS d",
   );
   const [[, statement]] = client.rows("SHOW CREATE TABLE t");
-  expect(String(statement).match(/long\w+/g)).toEqual(["longblob", "longblob", "longtext"]);
+  expect(String(statement).match(/long\w+/g)).toEqual([
+    "longblob",
+    "longblob",
+    "longtext",
+    "longtext",
+  ]);
 });
 
 it("keeps the rows of CREATE TABLE … SELECT when the next transaction is rolled back", () => {
