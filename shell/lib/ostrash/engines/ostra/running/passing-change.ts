@@ -188,7 +188,7 @@ export class PassingChange {
     }
     if (added && changed.length > 0) {
       this.session.changeNotes.noteUpdated(counted?.old.value ?? null);
-      this.session.autoValues?.passNumber(counted?.fresh.value ?? null);
+      this.session.autoValues?.take(counted?.fresh.value ?? null);
     }
     this.fireAfter("AFTER UPDATE", this.numbered?.fresh.value ?? id);
   }

@@ -252,6 +252,24 @@ it("knows a number that is still to be given as 0, and worked out values once it
   ]);
 });
 
+it.each([true, false])(
+  "leaves numbers free that the same statement gives by an update, passing triggers: %s",
+  (passes) => {
+    make(
+      "DROP TABLE IF EXISTS moved",
+      "CREATE TABLE moved (id INT AUTO_INCREMENT PRIMARY KEY, n INT UNIQUE)",
+      ...(passes ? ["CREATE TRIGGER moving AFTER INSERT ON moved FOR EACH ROW DO 1"] : []),
+      "INSERT INTO moved VALUES (1, 1), (2, 2)",
+      "INSERT INTO moved (n) VALUES (1), (8), (2) ON DUPLICATE KEY UPDATE id = id + 5",
+    );
+    expect(client.rows("SELECT n, id FROM moved ORDER BY n")).toEqual([
+      [1, 6],
+      [2, 7],
+      [8, 4],
+    ]);
+  },
+);
+
 describe("a table that is in use", () => {
   it("cannot be changed where the statement only reads it", () => {
     make(

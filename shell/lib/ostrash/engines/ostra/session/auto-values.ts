@@ -29,6 +29,8 @@ export class AutoValues {
   private row = 0;
   /** The numbers that it has given to rows one after the other, but for the first ones that none has kept. */
   private given: { row: number; first: bigint; count: number }[] = [];
+  /** Numbers still to come that rows have got by an update of the same statement. */
+  private readonly taken = new Set<bigint>();
 
   constructor(
     private readonly connection: Connection,
@@ -68,12 +70,15 @@ export class AutoValues {
 
   /** The given value, or the next number in place of NULL. */
   next(value: Value): Value {
-    const { following, given, highest } = this;
+    const { given, highest, taken } = this;
     const row = ++this.row;
     if (value !== null) {
-      this.passNumber(value);
+      const own = whole(value);
+      if (own >= this.following) this.following = own + 1n;
       return value;
     }
+    while (taken.has(this.following)) this.following++;
+    const { following } = this;
     // A counter that has come to its end gives out its last number again, which its key refuses.
     const number = highest !== undefined && following > highest ? highest : following;
     const last = given.at(-1);
@@ -85,10 +90,10 @@ export class AutoValues {
     return fromSqlite(number);
   }
 
-  /** Gives no row a number that one of the same statement has got by an update. */
-  passNumber(value: Value): void {
+  /** A row has got this number by an update, and no new one may get it as well. */
+  take(value: Value): void {
     const number = whole(value);
-    if (number >= this.following) this.following = number + 1n;
+    if (number >= this.following) this.taken.add(number);
   }
 
   /** A row is not added after all: the last one, or another. */

@@ -449,7 +449,7 @@ export class ServerSession {
         if (given !== number) this.autoValues?.leaveNumber(given);
         if (!isChanged) return;
         this.changeNotes.noteUpdated(number);
-        this.autoValues?.passNumber(next);
+        this.autoValues?.take(next);
       },
       noteMet: (row) => {
         this.changeNotes.met = row;
