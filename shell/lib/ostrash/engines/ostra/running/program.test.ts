@@ -393,6 +393,27 @@ describe("a function", () => {
     client.run("ROLLBACK");
   });
 
+  it("reads no table as it was when it read it before", () => {
+    client.run("CREATE TABLE levels (id INT PRIMARY KEY, height INT)");
+    client.run("INSERT INTO levels VALUES (1, 3)");
+    client.run(`CREATE FUNCTION is_high(n INT) RETURNS BOOL
+      BEGIN DECLARE found BOOL; SET found = (SELECT height > 9 FROM levels WHERE id = n); RETURN found; END`);
+    const query = "SELECT is_high(id) FROM levels";
+    expect(client.value(query)).toBe(0);
+    client.run("START TRANSACTION");
+    client.run("UPDATE levels SET height = 30");
+    expect(client.error(query)).toMatch(/^1235/);
+    client.run("ROLLBACK");
+    client.run("ALTER TABLE levels MODIFY height VARCHAR(5)");
+    expect(client.value(query)).toBe(0);
+    // All rows of one statement are served alike.
+    client.run("CREATE TABLE compared (id INT, high BOOL)");
+    client.run(`CREATE TRIGGER comparing BEFORE INSERT ON compared FOR EACH ROW
+      SET NEW.high = (SELECT MAX(is_high(id)) FROM levels)`);
+    client.run("INSERT INTO compared (id) VALUES (1), (2)");
+    expect(client.value("SELECT SUM(high) FROM compared")).toBe("0");
+  });
+
   it("helps with a temporary table, and reads none that would be another one", () => {
     client.run("CREATE TEMPORARY TABLE picked (id INT)");
     client.run("START TRANSACTION");

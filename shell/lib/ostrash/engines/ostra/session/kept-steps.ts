@@ -51,7 +51,10 @@ export class KeptSteps {
       if (made) return made;
     }
     const t = this.session.translation(run);
-    return { t, made: translate(t) };
+    const made = translate(t);
+    // What is refused with its values, too, may be kept once that has passed.
+    if (run.isStep) this.changing.add(node);
+    return { t, made };
   }
 
   private keep<T>(node: object, run: StatementText, translate: (t: Translation) => T) {
@@ -110,7 +113,6 @@ export class KeptSteps {
       // What is wrong with it, the values themselves may have to tell.
     }
     warnings.list.length = told;
-    this.changing.add(node);
     return undefined;
   }
 

@@ -23,7 +23,7 @@ import { Rights } from "./rights";
 import type { Settings } from "./settings";
 import type { Statistics } from "./statistics";
 import { type StoredCall, StoredFunctions } from "./stored-functions";
-import { surroundingsOf } from "./surroundings";
+import { requireShared, surroundingsOf } from "./surroundings";
 import { type SystemSchema, SystemTables } from "./system-tables";
 import { TableLocks } from "./table-locks";
 import { requireTables } from "./table-rights";
@@ -88,6 +88,8 @@ export class ServerSession {
   readonly steps = new KeptSteps(this);
   /** Counts the statements and how often they begin anew, but not what triggers do in them. */
   statementNumber = 0;
+  /** The open transaction had changed rows when the present statement began. */
+  hasWritten = false;
   /** With the SQL that makes each of them. */
   readonly temporaryTables = new Map<
     string,
@@ -192,6 +194,8 @@ export class ServerSession {
   /** Lets a statement, or the step of a procedure, tell the time at which it begins. */
   beginStep(): void {
     if (!this.isAside) this.began = new Date(Number(this.settings.get("", "timestamp")) * 1000);
+    if (this.isInTrigger) return;
+    this.hasWritten = this.caller?.hasWritten || this.connection.written.size > 0;
   }
 
   perform(statement: Statement, run: Run): void {
@@ -309,6 +313,10 @@ export class ServerSession {
     requireTables(this, t);
     // Programs work out conditions and values again and again.
     if (t.tables.size === 0) return;
+    // A step that is kept may have been translated when the caller had changed nothing.
+    for (const { table } of t.tables.values()) {
+      requireShared(this, table.schema, table.definition.name, this.caller?.hasWritten);
+    }
     if (this.isInTrigger) {
       this.prepareInTrigger(t);
       return;

@@ -23,6 +23,8 @@ export interface StoredCall {
 export class StoredFunctions {
   private readonly ready = new Map<string, string>();
   private helper?: ServerSession;
+  /** The statement that the helper last worked for. */
+  private statement?: number;
 
   constructor(private readonly session: ServerSession) {}
 
@@ -74,8 +76,11 @@ export class StoredFunctions {
 
   private call(call: StoredCall, user?: string): Value {
     this.helper ??= new ServerSession(this.session.parts, this.session.above, this.session);
-    const { depth, home, rights } = this.session;
+    const { depth, home, rights, statementNumber } = this.session;
     Object.assign(this.helper, { depth, home, rights: user ? rights.of(user) : rights });
+    // Tables can have changed since, and with them what its steps have become.
+    if (this.statement !== statementNumber) this.helper.statementNumber++;
+    this.statement = statementNumber;
     return this.runOn(this.helper, call);
   }
 

@@ -50,20 +50,34 @@ export function surroundingsOf(session: ServerSession): Surroundings {
   };
 }
 
-function findTable(session: ServerSession, name: ObjectName, current: string): FoundTable {
-  const { caller, connection, isInTrigger, systemTables, temporaryTables } = session;
-  const schema = session.schemaOf(name, current);
-  const key = nameKey(`${schema}.${name.name}`);
-  // The function's own connection would see neither what the transaction has changed nor the caller's tables.
-  if (caller && caller.connection.written.size > 0) {
+/**
+ * The connection of a function that a query calls would see neither what the transaction has changed nor the
+ * caller's own tables.
+ */
+export function requireShared(
+  { caller }: ServerSession,
+  schema: string,
+  table: string,
+  isBehind = false,
+): void {
+  if (isBehind) {
     throw serverError(
       "notSupported",
       "functions that read tables after changes in the same transaction",
     );
   }
-  if (caller && !caller.isInTrigger && caller.temporaryTables.has(key)) {
+  if (!caller || caller.isInTrigger) return;
+  if (caller.temporaryTables.has(nameKey(`${schema}.${table}`))) {
     throw serverError("notSupported", "functions that read temporary tables in a query");
   }
+}
+
+function findTable(session: ServerSession, name: ObjectName, current: string): FoundTable {
+  const { caller, connection, isInTrigger, systemTables, temporaryTables } = session;
+  const schema = session.schemaOf(name, current);
+  const key = nameKey(`${schema}.${name.name}`);
+  const isBehind = caller !== undefined && caller.connection.written.size > 0;
+  requireShared(session, schema, name.name, isBehind);
   // Whoever writes must not get what a trigger tells others.
   const temporary = isInTrigger ? undefined : temporaryTables.get(key);
   if (temporary) {
