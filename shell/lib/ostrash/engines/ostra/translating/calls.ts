@@ -37,7 +37,7 @@ import { type ColumnType, familyOf, isTextual } from "../types/column-type";
 import { type ObjectName, sameName } from "../types/names";
 import { fitted } from "./column-values";
 import { objectPiece } from "./duality";
-import { aggregates, columnsIn } from "./expression-tree";
+import { aggregates, columnsIn, hasQuery, isAggregate } from "./expression-tree";
 import { beside, condition, expression, workedOutOnce } from "./expressions";
 import { position, translateOrder, translateWindow } from "./queries";
 import { Scope } from "./scope";
@@ -120,9 +120,13 @@ function callStored(
       node.arguments.length,
     );
   }
+  const { effects } = t;
   const pieces = node.arguments.map((item) => expression(t, scope, item));
   const user = t.rightsFor(found);
-  if (!found.expression) {
+  // SQLite sums up nothing for the WHERE of a sub-query.
+  const isInline =
+    found.expression && !(hasQuery(found.expression) && node.arguments.some(isAggregate));
+  if (!isInline) {
     const args = pieces.map(({ sql }) => sql);
     t.note(definition.deterministic ? { isSlow: true } : { isSlow: true, runsProgram: true });
     // What lasts cannot use a name that only this session knows.
@@ -135,8 +139,11 @@ function callStored(
   }
   const inner = new Scope(undefined, scope);
   for (const [index, parameter] of definition.parameters.entries()) {
-    inner.parameters.set(parameter.name.toLowerCase(), passed(t, pieces[index], parameter));
+    const value = t.telling(() => passed(t, pieces[index], parameter));
+    inner.parameters.set(parameter.name.toLowerCase(), value);
   }
+  // What an argument does counts where the function names it.
+  t.effects = effects;
   const result = t.inside(
     found.schema,
     definition.body.text,

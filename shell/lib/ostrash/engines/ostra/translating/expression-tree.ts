@@ -63,6 +63,9 @@ export function queryIn(node: Expression): Query | undefined {
   return "query" in node ? node.query : undefined;
 }
 
+export const hasQuery = (node: Expression): boolean =>
+  queryIn(node) !== undefined || children(node).some(hasQuery);
+
 /** The expressions that one is made of; those of sub-queries belong to them. */
 export function children(node: Expression): Expression[] {
   switch (node.kind) {

@@ -182,6 +182,19 @@ it.each([
   expect(client.rows(sql)).toEqual(rows);
 });
 
+it("calls functions of one expression as it calls others", () => {
+  client.run("CREATE FUNCTION always(x INT) RETURNS INT RETURN 2");
+  client.run(`CREATE FUNCTION cheaper(x DECIMAL(8,2)) RETURNS INT
+    RETURN (SELECT COUNT(*) FROM products WHERE price < x)`);
+  const ids = "SELECT id, -id FROM products WHERE id < 3";
+  expect(client.rows(`${ids} ORDER BY always(id), id`)).toEqual([
+    [1, -1],
+    [2, -2],
+  ]);
+  expect(client.rows("SELECT COUNT(*) FROM products GROUP BY always(id)")).toEqual([[40]]);
+  expect(client.rows("SELECT cheaper(MIN(price)) FROM products")).toEqual([[0]]);
+});
+
 it("works out a random value once for each row, wherever it is named", () => {
   const sorted = client.rows("SELECT RAND() r FROM products HAVING r < 0.9 ORDER BY -r").flat();
   expect(sorted).toEqual(

@@ -9,7 +9,15 @@ import type {
   Select,
 } from "../reading/syntax";
 import { sameName } from "../types/names";
-import { aggregates, children, columnsIn, formOf, hasWindow, queryIn } from "./expression-tree";
+import {
+  aggregates,
+  children,
+  columnsIn,
+  formOf,
+  hasQuery,
+  hasWindow,
+  queryIn,
+} from "./expression-tree";
 import { itemName, position } from "./queries";
 import type { Scope } from "./scope";
 
@@ -106,10 +114,8 @@ export function withSubtotals(
 
 /** Whether there is a sub-query behind GROUP BY or in the select list. */
 export function hasSubQuery({ having, items, order = [] }: Grouped): boolean {
-  const isIn = (node: Expression): boolean =>
-    queryIn(node) !== undefined || children(node).some(isIn);
   const nodes = [...items, ...order].map(({ expression }) => expression);
-  return nodes.some(isIn) || (having !== undefined && isIn(having));
+  return nodes.some(hasQuery) || (having !== undefined && hasQuery(having));
 }
 
 const columnNamed = (name: string): Expression => ({ kind: "column", path: [name], ...nowhere });
