@@ -37,7 +37,7 @@ import { type ColumnType, familyOf, isTextual } from "../types/column-type";
 import { type ObjectName, sameName } from "../types/names";
 import { fitted } from "./column-values";
 import { objectPiece } from "./duality";
-import { aggregates, columnsIn, hasQuery, isAggregate } from "./expression-tree";
+import { aggregates, columnsIn, columnsWithin, hasQuery, isAggregate } from "./expression-tree";
 import { beside, condition, expression, workedOutOnce } from "./expressions";
 import { position, translateOrder, translateWindow } from "./queries";
 import { Scope } from "./scope";
@@ -70,7 +70,8 @@ export function callFunction(t: Translation, scope: Scope, node: FunctionCall): 
       if (count < least || count > most) throw serverError("functionArguments", name);
       if (node.over && node.distinct) throw serverError("notSupported", `${name}(DISTINCT) OVER`);
       const isSum = aggregates.has(name) && !node.over;
-      const owner = (isSum && scope.ownerOfSum(node.arguments.flatMap(columnsIn))) || scope;
+      const named = isSum && scope.ownerOfSum(node, node.arguments.flatMap(columnsIn));
+      const owner = named || scope;
       const { itemsFirst } = scope;
       const { ready } = owner;
       // What is summed up are columns, whatever the select list calls the sum.
@@ -81,8 +82,9 @@ export function callFunction(t: Translation, scope: Scope, node: FunctionCall): 
       const { finish, ...piece } = special(t, scope, node);
       // Also COUNT(*) tells of rows, although it names no column.
       if (rowFunctions[name]) t.note({ ...ofRow, sumsUp: true });
+      const summed = named || (isSum && scope.ownerOfNames(columnsWithin(node.arguments))) || scope;
       // SQLite itself refuses sums in WHERE.
-      if (owner !== scope && owner.clause !== "where clause") owner.sumsWithin.add(node);
+      if (summed !== scope && summed.clause !== "where clause") summed.sumsWithin.add(node);
       scope.itemsFirst = itemsFirst;
       owner.ready = ready;
       const value = node.over ? piece.sql + over(t, scope, node) : piece.sql;

@@ -47,6 +47,13 @@ export function namesColumn(node: Expression): boolean {
 export const columnsIn = (node: Expression): string[][] =>
   node.kind === "column" ? [node.path] : children(node).flatMap(columnsIn);
 
+/** The columns that a part of a statement names, with those in its sub-queries. */
+export function columnsWithin(part: unknown): string[][] {
+  if (part === null || typeof part !== "object" || ArrayBuffer.isView(part)) return [];
+  const node = part as Expression;
+  return node.kind === "column" ? [node.path] : Object.values(node).flatMap(columnsWithin);
+}
+
 /** The same text for expressions that differ only in their places, or in the letters of their names. */
 export function formOf(node: Expression, nameOf?: (column: Expression) => unknown): string {
   return JSON.stringify(node, (key, value) => {

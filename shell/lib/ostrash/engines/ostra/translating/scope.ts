@@ -168,9 +168,15 @@ export class Scope {
   }
 
   /** The query whose rows a sum takes: the innermost of which it names a column. */
-  ownerOfSum(columns: string[][]): Scope | undefined {
-    const isOwn = columns.some((path) => this.find(path).length > 0);
-    return isOwn ? this : this.parent?.ownerOfSum(columns);
+  ownerOfSum(sum: FunctionCall, columns: string[][]): Scope | undefined {
+    const isOwn = this.sumsWithin.has(sum) || columns.some((path) => this.find(path).length > 0);
+    return isOwn ? this : this.parent?.ownerOfSum(sum, columns);
+  }
+
+  /** The same once a sum is translated whose sub-queries alone name columns. */
+  ownerOfNames(columns: string[][]): Scope | undefined {
+    const isOwn = columns.some((path) => this.namedWithin.has(path));
+    return isOwn ? this : this.parent?.ownerOfNames(columns);
   }
 
   /** The tables of this scope alone that have a column. */
