@@ -125,10 +125,7 @@ function callStored(
   const { effects } = t;
   const pieces = node.arguments.map((item) => expression(t, scope, item));
   const user = t.rightsFor(found);
-  // SQLite sums up nothing for the WHERE of a sub-query.
-  const isInline =
-    found.expression && !(hasQuery(found.expression) && node.arguments.some(isAggregate));
-  if (!isInline) {
+  if (!found.expression) {
     const args = pieces.map(({ sql }) => sql);
     t.note(definition.deterministic ? { isSlow: true } : { isSlow: true, runsProgram: true });
     // What lasts cannot use a name that only this session knows.
@@ -138,6 +135,11 @@ function callStored(
     // With rows of its own, the sub-query would take rows times rows.
     const isPerRow = !definition.deterministic && scope.hasOneRow && !scope.readsRows;
     return { sql: isPerRow ? scope.perRow(sql) : sql, type: returns };
+  }
+  // Its body can name a sum in a sub-query, like one that stands there itself.
+  const isSummedUp = scope.clause !== "where clause" && node.arguments.some(isAggregate);
+  if (isSummedUp && hasQuery(found.expression)) {
+    (scope.ownerOfSum(node, node.arguments.flatMap(columnsIn)) ?? scope).sumsWithin.add(node);
   }
   const inner = new Scope(undefined, scope);
   for (const [index, parameter] of definition.parameters.entries()) {
