@@ -87,7 +87,13 @@ export function callFunction(t: Translation, scope: Scope, node: FunctionCall): 
       if (summed !== scope && summed.clause !== "where clause") summed.sumsWithin.add(node);
       scope.itemsFirst = itemsFirst;
       owner.ready = ready;
-      const value = node.over ? piece.sql + over(t, scope, node) : piece.sql;
+      // A parameter can stand for a column of whoever calls the function, and SQLite would sum up those rows.
+      const isGiven =
+        isSum &&
+        !named &&
+        node.arguments.flatMap(columnsIn).some(([name]) => scope.parameter(name));
+      const own = isGiven ? ` FILTER (WHERE ${scope.perRow("true")})` : "";
+      const value = piece.sql + (node.over ? over(t, scope, node) : own);
       const sql = finish ? finish(value) : value;
       return { ...piece, sql: isReady ? ready.add(sql) : sql };
     }

@@ -802,6 +802,9 @@ it("runs a program once for each row that gets its answer", () => {
   expect(client.rows("SELECT NULLIF((SELECT next_number()), 0) x FROM t HAVING x > 0")).toEqual(
     rows,
   );
+  client.run("CREATE VIEW numbered AS SELECT id, next_number() x FROM t");
+  client.run("SET @number = 0");
+  expect(client.rows("SELECT x FROM numbered WHERE id = (SELECT MAX(id) FROM t)")).toEqual([[1]]);
 });
 
 it("numbers a new row also where its own number becomes 0", () => {

@@ -183,16 +183,21 @@ it.each([
 });
 
 it("calls functions of one expression as it calls others", () => {
-  client.run("CREATE FUNCTION always(x INT) RETURNS INT RETURN 2");
-  client.run(`CREATE FUNCTION cheaper(x DECIMAL(8,2)) RETURNS INT
-    RETURN (SELECT COUNT(*) FROM products WHERE price < x)`);
-  const ids = "SELECT id, -id FROM products WHERE id < 3";
-  expect(client.rows(`${ids} ORDER BY always(id), id`)).toEqual([
+  for (const [head, answer] of Object.entries({
+    "always(x INT)": "2",
+    "named(x INT)": "(SELECT name FROM products WHERE id = x)",
+    "thrice(x INT)": "(SELECT SUM(x) FROM products WHERE id < 4)",
+  })) {
+    client.run(`CREATE FUNCTION ${head} RETURNS VARCHAR(99) RETURN ${answer}`);
+  }
+  const some = "FROM products WHERE id < 3";
+  expect(client.rows(`SELECT id, -id ${some} ORDER BY always(id), id`)).toEqual([
     [1, -1],
     [2, -2],
   ]);
-  expect(client.rows("SELECT COUNT(*) FROM products GROUP BY always(id)")).toEqual([[40]]);
-  expect(client.rows("SELECT cheaper(MIN(price)) FROM products")).toEqual([[0]]);
+  expect(client.rows(`SELECT COUNT(*) ${some} GROUP BY always(id)`)).toEqual([[2]]);
+  expect(client.rows(`SELECT named(MIN(id)) ${some} GROUP BY category`)).toEqual([["Bread knife"]]);
+  expect(client.rows(`SELECT thrice(id) ${some}`)).toEqual([["3"], ["6"]]);
 });
 
 it("works out a random value once for each row, wherever it is named", () => {
