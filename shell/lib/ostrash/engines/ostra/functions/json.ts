@@ -76,10 +76,10 @@ const building = (form: "array" | "object"): ServerFunction => ({
 /** Values for a document, behind a text that tells by letters what becomes of each. */
 export function jsonArguments(t: Translation, pieces: Piece[]): string[] {
   const items = pieces.map((piece): [letter: string, sql: string] => {
-    const { type, sql } = piece;
+    const { column, type, sql } = piece;
     if (type?.name === "json") return ["j", sql];
-    // TRUE, FALSE and what a condition answers are flags in a document, not 1 and 0.
-    if (type === types.flag) return ["b", sql];
+    // TRUE, FALSE and what a condition answers are flags in a document, not 1 and 0. A column can hold more.
+    if (type === types.flag && !column) return ["b", sql];
     // Decimals keep the zeros behind their point.
     if (type && familyOf(type) === "decimal") return ["j", asTextSql(t, piece)];
     return [isNumeric(type) ? "n" : "v", readable(piece)];
