@@ -1,7 +1,7 @@
 import { nameText, quoted } from "../../../../protocol/quoted-names";
 import { isRecord } from "../arguments";
 import { isSystemSchema, sameName } from "../engines/ostra/types/names";
-import { queryRows } from "../sessions/query-rows";
+import { type QueriedRow, queryRows } from "../sessions/query-rows";
 import type { RestMetadata } from "./metadata/metadata";
 import { metadataSchema, orderColumn, tableName } from "./metadata/tables";
 
@@ -111,22 +111,22 @@ interface Published {
   /** Change with the object, and with the schema that decides who reaches it. */
   text: string;
   schemaText: string;
-  /** Of its mappings. */
-  definitions: string;
+  /** Of its mappings, which keep them when they are changed. */
+  mappingIds: unknown[];
   needsLogin: boolean;
   isEnabled: boolean;
   grants(): Promise<Grants>;
-  fieldIds(): Promise<unknown[]>;
 }
 
 /** Mappings are long, and a change touches few of them: only those that are asked for are read. */
 async function publishedObjects(metadata: RestMetadata): Promise<Map<unknown, Published>> {
   const services = await metadata.list("service");
   const schemas = await metadata.list("db_schema");
-  const mappings = new Map<unknown, unknown[]>();
-  const sql = `SELECT db_object_id AS id, SHA2(definition, 256) AS digest FROM ${tableName("object")} ORDER BY ${orderColumn}`;
-  for (const { digest, id } of await queryRows(metadata.session, sql)) {
-    mappings.set(id, [...(mappings.get(id) ?? []), digest]);
+  const mappings = new Map<unknown, QueriedRow[]>();
+  const sql = `SELECT id, db_object_id, SHA2(definition, 256) AS digest FROM ${tableName("object")} ORDER BY ${orderColumn}`;
+  for (const mapping of await queryRows(metadata.session, sql)) {
+    const { db_object_id: owner } = mapping;
+    mappings.set(owner, [...(mappings.get(owner) ?? []), mapping]);
   }
   const objects = await metadata.list("db_object");
   return new Map(
@@ -135,17 +135,16 @@ async function publishedObjects(metadata: RestMetadata): Promise<Map<unknown, Pu
       const service = services.find(({ id }) => id === schema?.service_id);
       const needsLogin = Boolean(one.requires_auth || schema?.requires_auth);
       const isEnabled = [one, schema, service].every((each) => each?.enabled === 1);
-      const definitions = JSON.stringify(mappings.get(one.id));
-      const text = JSON.stringify([one, definitions]);
-      const mappingsOf = async () => {
-        const own = await metadata.list("object", { db_object_id: one.id });
-        return own.map(({ definition }) => definition as { fields?: Array<{ id?: unknown }> });
+      const own = mappings.get(one.id) ?? [];
+      const mappingIds = own.map(({ id }) => id);
+      const text = JSON.stringify([one, own]);
+      const grants = async () => {
+        const all = await metadata.list("object", { db_object_id: one.id });
+        const definitions = all.map(({ definition }) => definition);
+        return neededGrants(one, schema?.name, definitions);
       };
-      const grants = async () => neededGrants(one, schema?.name, await mappingsOf());
-      const fieldIds = async () =>
-        (await mappingsOf()).flatMap(({ fields = [] }) => fields.map(({ id }) => id));
       const schemaText = JSON.stringify(schema);
-      return [one.id, { definitions, fieldIds, grants, isEnabled, needsLogin, schemaText, text }];
+      return [one.id, { grants, isEnabled, mappingIds, needsLogin, schemaText, text }];
     }),
   );
 }
@@ -196,16 +195,10 @@ async function openedBy(
   before: Published | undefined,
   reached: Grants,
 ): Promise<Grants> {
-  if (!before || (await isNewMapping(one, before))) return one.grants();
+  const isSameMapping = before?.mappingIds.some((id) => one.mappingIds.includes(id));
+  if (!before || (one.mappingIds.length > 0 && !isSameMapping)) return one.grants();
   if (before.text === one.text && before.schemaText === one.schemaText) return {};
   return missingGrants(await one.grants(), missingGrants(await before.grants(), reached));
-}
-
-/** Of a mapping that is only changed, some fields stay who they are. */
-async function isNewMapping(one: Published, before: Published): Promise<boolean> {
-  if (one.definitions === before.definitions) return false;
-  const former = await before.fieldIds();
-  return !(await one.fieldIds()).some((id) => former.includes(id));
 }
 
 /**

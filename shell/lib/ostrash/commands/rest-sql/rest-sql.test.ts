@@ -500,7 +500,8 @@ it("lends no rights of an administrator to who writes into the metadata himself"
      VALUES ('sums', 'pay', 'sums', '/sums', 1, 'TABLE')`,
   );
   await mona.execute(
-    `INSERT INTO ${metadata}.object (id, db_object_id, definition) VALUES ('sums', 'sums', '{}')`,
+    `INSERT INTO ${metadata}.object (id, db_object_id, definition)
+     VALUES ('sums', 'sums', '{"name": "Sum"}')`,
   );
   await run("CREATE REST VIEW /orders ON SERVICE /sly SCHEMA /shop AS shop.orders");
   // Nor where he writes into the administrator's own schema.
@@ -528,6 +529,7 @@ it("lends no rights of an administrator to who writes into the metadata himself"
   await run(
     "ALTER REST VIEW /orders ON SERVICE /sly SCHEMA /shop COMMENT 'Sold'",
     "ALTER REST VIEW /orders ON SERVICE /sly SCHEMA /shop CLASS Sold",
+    "ALTER REST VIEW /sums ON SERVICE /sly SCHEMA /pay CLASS Sums",
     "CLONE REST SERVICE /sly NEW REQUEST PATH /slier",
   );
   const grants = (await run("SHOW GRANTS FOR ostra_rest_service@localhost")).join("\n");
