@@ -828,7 +828,9 @@ function addTime(value: Value, length: Value, sign: bigint, digits?: number): st
   const added = parseDuration(length);
   const moment = /[- ]\d+[- ]/.test(asText(value)) ? parseMoment(value) : null;
   if (added === null) return null;
-  if (moment) return formatMoment(fromMicros(toMicros(moment) + sign * added, true), digits);
+  if (moment) {
+    return shown(addInterval(moment, { months: 0, micros: sign * added, hasTime: true }), digits);
+  }
   const duration = parseDuration(value);
   return duration === null ? null : formatDuration(duration + sign * added, digits);
 }
