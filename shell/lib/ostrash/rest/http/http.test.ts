@@ -878,16 +878,18 @@ it("changes of merged rows the one that the document names, also to nothing", as
 it("takes what was only read for no change, and no change for what was only read", async () => {
   for (const sql of [
     "CREATE TABLE shop.ports (id INT PRIMARY KEY, name TEXT, code VARCHAR(2) UNIQUE)",
-    "CREATE TABLE shop.tours (id INT PRIMARY KEY, start VARCHAR(2), FOREIGN KEY (start) REFERENCES shop.ports (code))",
+    `CREATE TABLE shop.tours (id INT PRIMARY KEY, start VARCHAR(2), goal INT,
+      FOREIGN KEY (start) REFERENCES shop.ports (code), FOREIGN KEY (goal) REFERENCES shop.ports (id))`,
     `CREATE TABLE shop.stops (id INT PRIMARY KEY, tour INT, town INT,
       FOREIGN KEY (tour) REFERENCES shop.tours (id), FOREIGN KEY (town) REFERENCES shop.ports (id))`,
     "CREATE TABLE shop.labels (text VARCHAR(9) PRIMARY KEY, tour INT, FOREIGN KEY (tour) REFERENCES shop.tours (id))",
     `CREATE REST VIEW /tours ON SERVICE /api SCHEMA /shop AS shop.tours @UPDATE { id: id,
        start: shop.ports @UPDATE { id: id, name: name, code: code },
+       goal: shop.ports @UPDATE { id: id, name: name },
        stops: shop.stops @INSERT @UPDATE { id: id, town: shop.ports @UPDATE { id: id, name: name } },
        labels: shop.labels @UNNEST { text: text } } AUTHENTICATION NOT REQUIRED`,
     "INSERT INTO shop.ports VALUES (1, 'Rom', 'IT'), (2, 'Kyoto', 'JP')",
-    "INSERT INTO shop.tours VALUES (1, 'IT')",
+    "INSERT INTO shop.tours VALUES (1, 'IT', 2)",
     "INSERT INTO shop.stops VALUES (1, 1, 1)",
     "INSERT INTO shop.labels VALUES ('long', 1)",
   ]) {
@@ -907,6 +909,11 @@ it("takes what was only read for no change, and no change for what was only read
   const last = { id: 3, town: { id: 1, name: "Rome" } };
   await put({ start, stops: [...stops.map(({ id }) => ({ id })), last] });
   expect(await ports()).toEqual([["Roma"], ["Kyoto"]]);
+  // Or where a place names it for the first time.
+  const next = { id: 4, town: { id: 2, name: "Kyoto" } };
+  const others = [...stops, last].map(({ id }) => ({ id }));
+  await put({ goal: { id: 2, name: "Kioto" }, stops: [...others, next] });
+  expect(await ports()).toEqual([["Roma"], ["Kioto"]]);
   // A row can be named by either key.
   for (const [changed, code] of [
     [{ code: "JP" }, "JP"],
@@ -915,7 +922,7 @@ it("takes what was only read for no change, and no change for what was only read
     const { start: former } = JSON.parse((await send("GET", "/shop/tours/1"))[1]);
     expect(await put({ start: { ...former, ...changed } })).toContain(`"code":"${code}"}`);
   }
-  expect(await ports()).toEqual([["Roma"], ["Kyoto"]]);
+  expect(await ports()).toEqual([["Roma"], ["Kioto"]]);
   expect(await put({ labels: ["short"] })).toContain('\\"labels\\" cannot be updated');
 });
 

@@ -40,7 +40,7 @@ export class DocumentWriter {
   /** Rows of lists, and whether the document keeps them. They can stand in several lists. */
   private readonly listed = new Map<string, boolean>();
   /** Rows that others name, by their keys, as they were first. */
-  private readonly former = new Map<MappedTable, Map<string, Document>>();
+  private readonly former = new Map<string, Document>();
   /** The document before anything of it was written. */
   private first?: [MappedTable, Document];
   private readonly rows: DocumentRows;
@@ -224,12 +224,12 @@ export class DocumentWriter {
     return [known, former].some((one) => isSame(withoutNullMarks(nested), one));
   }
 
-  private firstOf(table: MappedTable, key: Values, now: Document): Document {
-    const all = this.former.get(table) ?? new Map<string, Document>();
-    this.former.set(table, all);
-    const name = writeJson(key);
-    const first = all.get(name) ?? now;
-    all.set(name, first);
+  private firstOf({ columns, schema, table }: MappedTable, key: Values, now: Document): Document {
+    // All places that show a row alike speak of the same values.
+    const fields = columns.map(({ column, name }) => [column, name]);
+    const row = writeJson([schema, table, fields, key]);
+    const first = this.former.get(row) ?? now;
+    this.former.set(row, first);
     return first;
   }
 
