@@ -233,6 +233,10 @@ const messages = {
   fileMissing: [1017, "Can't find file: '%'. Put it back from a copy or a backup, or %."],
   fileDamaged: [1033, "Incorrect information in file: '%'"],
   diskFull: [1021, "Disk full (%). Free some space, then try again."],
+  transactionLost: [
+    1180,
+    "The changes of this transaction could not be written and are gone. Send ROLLBACK, then begin it again.",
+  ],
   libraryExists: [6400, "Library '%.%' already exists"],
   unknownLibrary: [6401, "Library '%.%' does not exist"],
   viewColumns: [

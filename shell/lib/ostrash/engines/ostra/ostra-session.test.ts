@@ -57,6 +57,31 @@ it("takes back the rows of a temporary table, not the table", () => {
   client.run("CREATE TEMPORARY TABLE dropped (n INT)");
 });
 
+it("goes on with no transaction that a full disk has ended", () => {
+  const { database } = Reflect.get(session, "session").connection;
+  client.run("CREATE TABLE texts (content LONGTEXT)");
+  const refused: string[] = [];
+  for (const end of ["COMMIT", "ROLLBACK"]) {
+    session.startTransaction();
+    client.run("INSERT INTO t VALUES (5)");
+    database.pragma("shop.max_page_count = 1");
+    refused.push(client.error("INSERT INTO texts VALUES (REPEAT('x', 9000000))"));
+    database.pragma("shop.max_page_count = 1000000");
+    refused.push(client.error("INSERT INTO t VALUES (6)"), client.error(end));
+  }
+  expect(refused.map((text) => text.slice(0, 4))).toEqual([
+    "1021",
+    "1180",
+    "1180",
+    "1021",
+    "1180",
+    "no e",
+  ]);
+  client.run("INSERT INTO t VALUES (7)");
+  expect(client.rows("SELECT * FROM t")).toEqual([[7]]);
+  client.run("DELETE FROM t");
+});
+
 it("undoes only the failing statement of a transaction", () => {
   client.run("CREATE TABLE k (n INT PRIMARY KEY)");
   session.startTransaction();

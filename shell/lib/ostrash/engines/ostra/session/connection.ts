@@ -48,6 +48,8 @@ export class Connection {
   /** Called when a transaction ends, whichever way. */
   onTransactionEnd = (_milliseconds: number) => {};
   private began?: number;
+  /** A transaction was begun, and has ended neither with COMMIT nor with ROLLBACK. */
+  private isOpen = false;
   /** By their SQL; undefined for what has run only once. */
   private readonly statements = new Map<string, Database.Statement | undefined>();
   /** Whether the session's account may know of a table. */
@@ -73,14 +75,26 @@ export class Connection {
     return this.database.inTransaction;
   }
 
+  /** SQLite itself takes a whole transaction back where it cannot write, as on a full disk. */
+  private get isLost(): boolean {
+    return this.isOpen && !this.inTransaction;
+  }
+
   begin(): void {
     this.commit();
     this.database.exec("BEGIN");
+    this.isOpen = true;
     this.hasBegunByItself = false;
     this.began = performance.now();
   }
 
   commit(isLast = false): void {
+    if (this.isLost) {
+      // On a full disk this can fail as well, and who tries again must still be told.
+      this.ended();
+      this.isOpen = false;
+      throw serverError("transactionLost");
+    }
     if (this.inTransaction) {
       if (this.flush.isNeeded) this.guard(() => this.commitFiles(), isLast);
       else this.commitFiles();
@@ -89,7 +103,10 @@ export class Connection {
   }
 
   private commitFiles(): void {
-    const commit = () => this.attempt(undefined, () => this.database.exec("COMMIT"));
+    const commit = () => {
+      this.attempt(undefined, () => this.database.exec("COMMIT"));
+      this.isOpen = false;
+    };
     if (this.written.size > 1) {
       this.schemas.joinCommit(this.locks.files).run(() => {
         commit();
@@ -106,6 +123,7 @@ export class Connection {
     if (this.inTransaction) {
       this.database.exec("ROLLBACK");
     }
+    this.isOpen = false;
     this.ended();
   }
 
@@ -126,6 +144,7 @@ export class Connection {
    * between, and lets all of it happen or none.
    */
   atomically<T>(targets: LockTarget[], work: () => T): T {
+    if (this.isLost) throw serverError("transactionLost");
     if (!this.inTransaction) return this.inOwnTransaction(targets, work);
     this.lockAll(targets);
     this.database.exec('SAVEPOINT "~statement"');
