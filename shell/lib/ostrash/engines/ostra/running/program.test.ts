@@ -400,10 +400,23 @@ describe("a function", () => {
       BEGIN DECLARE found BOOL; SET found = (SELECT height > 9 FROM levels WHERE id = n); RETURN found; END`);
     const query = "SELECT is_high(id) FROM levels";
     expect(client.value(query)).toBe(0);
-    client.run("START TRANSACTION");
-    client.run("UPDATE levels SET height = 30");
-    expect(client.error(query)).toMatch(/^1235/);
-    client.run("ROLLBACK");
+    client.run("CREATE TABLE grounds (id INT PRIMARY KEY)");
+    client.run("INSERT INTO grounds VALUES (1)");
+    client.run("ALTER TABLE levels ADD FOREIGN KEY (id) REFERENCES grounds (id) ON DELETE CASCADE");
+    for (const [change, answer] of [
+      ["UPDATE products SET stock = 1", "no error"],
+      ["UPDATE levels SET height = 30 WHERE id = 7", "no error"],
+      ["UPDATE levels SET height = 30", expect.stringMatching(/^1235/)],
+      ["DELETE FROM grounds", expect.stringMatching(/^1235/)],
+    ]) {
+      client.run("START TRANSACTION");
+      client.run(change);
+      expect([change, client.error("SELECT is_high(id) FROM products")]).toEqual([change, answer]);
+      client.run("ROLLBACK");
+    }
+    client.run(
+      "CREATE TABLE heights (high INT, KEY (high)) SELECT is_high(id) AS high FROM levels",
+    );
     client.run("ALTER TABLE levels MODIFY height VARCHAR(5)");
     expect(client.value(query)).toBe(0);
     // All rows of one statement are served alike.
@@ -412,6 +425,10 @@ describe("a function", () => {
       SET NEW.high = (SELECT MAX(is_high(id)) FROM levels)`);
     client.run("INSERT INTO compared (id) VALUES (1), (2)");
     expect(client.value("SELECT SUM(high) FROM compared")).toBe("0");
+    client.run(
+      "CREATE TRIGGER rising AFTER INSERT ON compared FOR EACH ROW UPDATE levels SET height = 30",
+    );
+    expect(client.error("INSERT INTO compared (id) VALUES (3), (4)")).toMatch(/^1235/);
   });
 
   it("helps with a temporary table, and reads none that would be another one", () => {

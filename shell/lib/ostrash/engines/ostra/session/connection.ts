@@ -8,6 +8,7 @@ import { Schemas } from "../storage/schemas";
 import type { ServerFile } from "../storage/server-file";
 import type { KeptRows, TranslatedChange } from "../translating/changes";
 import type { Value } from "../types/column-type";
+import { nameKey } from "../types/names";
 import { isBusy, isStale, serverFailure } from "./failures";
 import { type Locks, sleep } from "./locks";
 import { fromSqlite, Natives, toSqlite } from "./natives";
@@ -32,6 +33,8 @@ export class Connection {
   readonly flush: CommitFlush;
   /** Schemas that the open transaction has written to. */
   readonly written = new Set<string>();
+  /** The tables whose rows it has changed there. */
+  readonly changed = new Set<string>();
   /** It has changed rows of temporary tables, which only this session sees. */
   private hasOwnChanges = false;
   /** The names of the open transaction's savepoints, in lower case. */
@@ -130,6 +133,7 @@ export class Connection {
   private ended(): void {
     this.savepoints.length = 0;
     this.written.clear();
+    this.changed.clear();
     this.hasOwnChanges = false;
     this.locks.files.clear();
     if (this.began !== undefined) {
@@ -311,6 +315,7 @@ export class Connection {
       } else {
         this.flush.note(schema);
         this.written.add(schema);
+        if (result.changes > 0) this.changed.add(nameKey(`${schema}.${target.object}`));
       }
       return result;
     } catch (error) {

@@ -88,8 +88,6 @@ export class ServerSession {
   readonly steps = new KeptSteps(this);
   /** Counts the statements and how often they begin anew, but not what triggers do in them. */
   statementNumber = 0;
-  /** The open transaction had changed rows when the present statement began. */
-  hasWritten = false;
   /** With the SQL that makes each of them. */
   readonly temporaryTables = new Map<
     string,
@@ -194,8 +192,6 @@ export class ServerSession {
   /** Lets a statement, or the step of a procedure, tell the time at which it begins. */
   beginStep(): void {
     if (!this.isAside) this.began = new Date(Number(this.settings.get("", "timestamp")) * 1000);
-    if (this.isInTrigger) return;
-    this.hasWritten = this.caller?.hasWritten || this.connection.written.size > 0;
   }
 
   perform(statement: Statement, run: Run): void {
@@ -313,9 +309,8 @@ export class ServerSession {
     requireTables(this, t);
     // Programs work out conditions and values again and again.
     if (t.tables.size === 0) return;
-    // A step that is kept may have been translated when the caller had changed nothing.
     for (const { table } of t.tables.values()) {
-      requireShared(this, table.schema, table.definition.name, this.caller?.hasWritten);
+      requireShared(this, table.schema, table.definition.name);
     }
     if (this.isInTrigger) {
       this.prepareInTrigger(t);

@@ -54,30 +54,44 @@ export function surroundingsOf(session: ServerSession): Surroundings {
  * The connection of a function that a query calls would see neither what the transaction has changed nor the
  * caller's own tables.
  */
-export function requireShared(
-  { caller }: ServerSession,
-  schema: string,
-  table: string,
-  isBehind = false,
-): void {
-  if (isBehind) {
-    throw serverError(
-      "notSupported",
-      "functions that read tables after changes in the same transaction",
-    );
-  }
-  if (!caller || caller.isInTrigger) return;
-  if (caller.temporaryTables.has(nameKey(`${schema}.${table}`))) {
-    throw serverError("notSupported", "functions that read temporary tables in a query");
+export function requireShared(session: ServerSession, schema: string, table: string): void {
+  for (let { caller } = session; caller; { caller } = caller) {
+    const { changed, written } = caller.connection;
+    if (written.has(schema) && sources(session, schema, table).some((one) => changed.has(one))) {
+      throw serverError(
+        "notSupported",
+        "functions that read tables after changes in the same transaction",
+      );
+    }
+    if (!caller.isInTrigger && caller.temporaryTables.has(nameKey(`${schema}.${table}`))) {
+      throw serverError("notSupported", "functions that read temporary tables in a query");
+    }
   }
 }
 
+/** A table and those whose changes come to it through foreign keys. */
+function sources(
+  session: ServerSession,
+  schema: string,
+  table: string,
+  all: string[] = [],
+): string[] {
+  const key = nameKey(`${schema}.${table}`);
+  if (all.includes(key)) return all;
+  all.push(key);
+  // The callers' own connections are busy with their queries.
+  const found = session.connection.schemas.file(schema).object("table", table);
+  for (const { onDelete, onUpdate, table } of found?.foreignKeys ?? []) {
+    if (/CASCADE|SET/.test(onDelete + onUpdate)) sources(session, schema, table.name, all);
+  }
+  return all;
+}
+
 function findTable(session: ServerSession, name: ObjectName, current: string): FoundTable {
-  const { caller, connection, isInTrigger, systemTables, temporaryTables } = session;
+  const { connection, isInTrigger, systemTables, temporaryTables } = session;
   const schema = session.schemaOf(name, current);
   const key = nameKey(`${schema}.${name.name}`);
-  const isBehind = caller !== undefined && caller.connection.written.size > 0;
-  requireShared(session, schema, name.name, isBehind);
+  requireShared(session, schema, name.name);
   // Whoever writes must not get what a trigger tells others.
   const temporary = isInTrigger ? undefined : temporaryTables.get(key);
   if (temporary) {

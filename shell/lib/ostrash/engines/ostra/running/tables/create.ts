@@ -54,8 +54,6 @@ export function createTable(session: ServerSession, node: CreateTable, run: Run)
       build(session, t, schema, definition);
       schemas.save(schema, "table", definition);
       startNumbersAt(session, schema, definition, node.options.autoIncrement);
-      // Functions may read tables as long as none has changed; nobody can ask for the new one yet.
-      session.connection.written.clear();
       rowsAffected = fill(session, node, schema, run);
     });
     return rowsAffected;
