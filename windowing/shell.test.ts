@@ -252,6 +252,26 @@ describe("the page", () => {
 });
 
 describe("a menu key", () => {
+  it("is not left to the browser while a sign is composed", async () => {
+    const click = vi.fn();
+    test.shell.setMenu([
+      { label: "File", submenu: [{ label: "Close Tab", accelerator: "Ctrl+W", click }] },
+    ]);
+    await test.open({ menuBar: true });
+    const page = await test.page();
+    await page.focus("textarea");
+    await page.evaluate(() => {
+      const tell = (event: KeyboardEvent) =>
+        (globalThis as unknown as PageWorld).host.post("tell", [event.key, event.defaultPrevented]);
+      addEventListener("keydown", (event) => setTimeout(() => tell(event)));
+    });
+    const driver = await page.context().newCDPSession(page);
+    await driver.send("Input.imeSetComposition", { text: "´", selectionStart: 1, selectionEnd: 1 });
+    await page.keyboard.press("Control+w");
+    await expect.poll(() => test.heard.at(-1)).toEqual(["w", true]);
+    expect(click).not.toHaveBeenCalled();
+  });
+
   it("does one thing: the page comes first", async () => {
     const click = vi.fn();
     const run = { label: "Run", accelerator: "CmdOrCtrl+Enter", click };

@@ -62,8 +62,9 @@ export function runMenuKeys(
   };
 
   const onKey = (event: KeyboardEvent): void => {
-    if (event.defaultPrevented || !event.isTrusted || event.isComposing) return;
-    const item = find(menu(), event);
+    if (event.defaultPrevented || !event.isTrusted) return;
+    // An input method may leave a key to the browser, and Ctrl+W would close the window there.
+    const item = event.isComposing ? undefined : find(menu(), event);
     if (item) {
       // Copy, paste and their like are done by the text field itself.
       if (item.native) return;
