@@ -8,7 +8,8 @@ import { runMenuChoice, typeAhead } from "./type-ahead";
 
 const former = Object.assign(document.createElement("input"), { ariaLabel: "Former text" });
 const insertText = vi.fn();
-const tab = { document: { insertText } } as unknown as DocumentTab;
+const focus = () => former.focus();
+const tab = { document: { focus, insertText } } as unknown as DocumentTab;
 
 beforeEach(() => {
   document.body.innerHTML = '<div id="root"></div>';
@@ -48,6 +49,17 @@ it("leaves a sign to the input method until it is whole", async () => {
   expect(former.value).toBe("");
   await userEvent.keyboard("b");
   expect(former.value).toBe("b");
+
+  // Or until a click ends it.
+  const clicked = typeAhead(async () => {
+    await compose("´");
+    return tab;
+  });
+  await expect.poll(() => document.getElementById("root")?.inert).toBe(true);
+  await userEvent.click(document.documentElement, { position: { x: 300, y: 200 } });
+  await clicked;
+  await userEvent.keyboard("c");
+  expect(former.value).toBe("bc");
 });
 
 it("begins before the next key behind one of the menu, which leaves the host's own to it", async () => {

@@ -42,10 +42,14 @@ export async function typeAhead(open: () => Promise<DocumentTab>): Promise<Docum
     const tab = await open();
     while (isComposing) {
       await new Promise((next) => {
-        for (const step of steps) field.addEventListener(step, next, { once: true });
+        // A click ends it too, and moves the focus only then.
+        const later = () => setTimeout(next);
+        for (const step of steps) field.addEventListener(step, later, { once: true });
       });
     }
-    if (document.activeElement === field) tab.document.focus?.();
+    // The page behind could not take that click yet, so it has led nowhere.
+    if ([field, document.body].includes(document.activeElement as HTMLElement))
+      tab.document.focus?.();
     if (field.value) tab.document.insertText?.(field.value);
     return tab;
   } finally {
