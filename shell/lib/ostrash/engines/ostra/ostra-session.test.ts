@@ -60,26 +60,49 @@ it("takes back the rows of a temporary table, not the table", () => {
 it("goes on with no transaction that a full disk has ended", () => {
   const { database } = Reflect.get(session, "session").connection;
   client.run("CREATE TABLE texts (content LONGTEXT)");
-  const refused: string[] = [];
-  for (const end of ["COMMIT", "ROLLBACK"]) {
+  client.run("CREATE TABLE marks (n INT)");
+  const fill = "INSERT INTO texts VALUES (REPEAT('x', 9000000))";
+  client.run(`CREATE TRIGGER filling AFTER INSERT ON marks FOR EACH ROW BEGIN
+    DECLARE CONTINUE HANDLER FOR SQLEXCEPTION SET @failed = 1;
+    IF NEW.n = 1 THEN ${fill}; END IF; END`);
+  for (const [autoCommit, full, end, answer] of [
+    [true, fill, "COMMIT", "1180"],
+    [false, fill, "ROLLBACK", "no e"],
+    [true, "INSERT INTO marks VALUES (1), (2)", "ROLLBACK", "no e"],
+  ] as const) {
+    session.setAutoCommit(autoCommit);
     session.startTransaction();
     client.run("INSERT INTO t VALUES (5)");
     database.pragma("shop.max_page_count = 1");
-    refused.push(client.error("INSERT INTO texts VALUES (REPEAT('x', 9000000))"));
+    expect(client.error(full)).toMatch(full === fill ? /^1021/ : /^1180/);
     database.pragma("shop.max_page_count = 1000000");
-    refused.push(client.error("INSERT INTO t VALUES (6)"), client.error(end));
+    for (const sql of ["BEGIN", "INSERT INTO t VALUES (6)", "SAVEPOINT six"]) {
+      expect([sql, client.error(sql)]).toEqual([sql, expect.stringMatching(/^1180/)]);
+    }
+    expect([session.inTransaction(), client.rows("SELECT * FROM t")]).toEqual([true, []]);
+    expect([client.error(end).slice(0, 4), session.inTransaction()]).toEqual([answer, false]);
   }
-  expect(refused.map((text) => text.slice(0, 4))).toEqual([
-    "1021",
-    "1180",
-    "1180",
-    "1021",
-    "1180",
-    "no e",
-  ]);
+  session.setAutoCommit(true);
+  expect(client.rows("SELECT * FROM marks")).toEqual([]);
   client.run("INSERT INTO t VALUES (7)");
   expect(client.rows("SELECT * FROM t")).toEqual([[7]]);
   client.run("DELETE FROM t");
+});
+
+it("tells of a transaction that has ended, though its locks cannot be given back", () => {
+  const { database } = Reflect.get(session, "server");
+  const other = server.connect();
+  for (const end of ["COMMIT", "ROLLBACK"]) {
+    session.startTransaction();
+    client.run("INSERT INTO t VALUES (8)");
+    database.pragma("query_only = on");
+    expect([end, client.error(end)]).toEqual([end, "no error"]);
+    database.pragma("query_only = off");
+  }
+  expect(client.run("DELETE FROM t")).toBe(1);
+  other.run("SET lock_wait_timeout = 1");
+  other.run("ALTER TABLE t ADD m INT, DROP m");
+  server.disconnect(other);
 });
 
 it("undoes only the failing statement of a transaction", () => {

@@ -205,8 +205,9 @@ export class OstraSession implements EngineSession {
 
   /** With autocommit off, reading alone begins a transaction in which there is nothing to lose. */
   inTransaction(): boolean {
-    const { hasBegunByItself, inTransaction, written } = this.session.connection;
-    return inTransaction && (!hasBegunByItself || written.size > 0);
+    const { hasBegunByItself, inTransaction, isLost, written } = this.session.connection;
+    // One that is lost still has to be ended with ROLLBACK.
+    return isLost || (inTransaction && (!hasBegunByItself || written.size > 0));
   }
 
   sqlMode(): string {

@@ -31,6 +31,7 @@ export function savepoint(
   { kind, name }: { kind: "savepoint" | "rollback to" | "release"; name: string },
 ): void {
   const { database, inTransaction, savepoints } = session.connection;
+  session.connection.requireKept();
   session.enterTransaction();
   if (!inTransaction && !database.inTransaction) {
     // Without a transaction the savepoint ends with its own statement.

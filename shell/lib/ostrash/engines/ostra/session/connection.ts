@@ -52,7 +52,7 @@ export class Connection {
   onTransactionEnd = (_milliseconds: number) => {};
   private began?: number;
   /** A transaction was begun, and has ended neither with COMMIT nor with ROLLBACK. */
-  private isOpen = false;
+  isOpen = false;
   /** By their SQL; undefined for what has run only once. */
   private readonly statements = new Map<string, Database.Statement | undefined>();
   /** Whether the session's account may know of a table. */
@@ -79,11 +79,17 @@ export class Connection {
   }
 
   /** SQLite itself takes a whole transaction back where it cannot write, as on a full disk. */
-  private get isLost(): boolean {
+  get isLost(): boolean {
     return this.isOpen && !this.inTransaction;
   }
 
+  /** Who goes on after such an error would change things without what came before. */
+  requireKept(): void {
+    if (this.isLost) throw serverError("transactionLost");
+  }
+
   begin(): void {
+    this.requireKept();
     this.commit();
     this.database.exec("BEGIN");
     this.isOpen = true;
@@ -148,13 +154,13 @@ export class Connection {
    * between, and lets all of it happen or none.
    */
   atomically<T>(targets: LockTarget[], work: () => T): T {
-    if (this.isLost) throw serverError("transactionLost");
     if (!this.inTransaction) return this.inOwnTransaction(targets, work);
     this.lockAll(targets);
     this.database.exec('SAVEPOINT "~statement"');
     this.openStatements++;
     try {
       const result = work();
+      this.requireKept();
       this.database.exec('RELEASE "~statement"');
       return result;
     } catch (error) {
@@ -307,6 +313,7 @@ export class Connection {
   /** Runs a change and answers how many rows it has changed. */
   change(change: TranslatedChange, bindings: Record<string, Value>): Database.RunResult {
     const { schema } = change.table;
+    this.requireKept();
     try {
       const target = { schema, object: change.table.definition.name };
       const result = this.attempt(target, () => this.prepare(change.sql).run(toBindings(bindings)));

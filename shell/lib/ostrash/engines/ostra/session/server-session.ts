@@ -384,7 +384,7 @@ export class ServerSession {
 
   /** With autocommit off, the first statement that touches tables begins a transaction. */
   enterTransaction(): void {
-    if (!this.connection.inTransaction && !this.settings.get("", "autocommit")) {
+    if (!this.connection.isOpen && !this.settings.get("", "autocommit")) {
       this.begin();
       this.connection.hasBegunByItself = true;
     }

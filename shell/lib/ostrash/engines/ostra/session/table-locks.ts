@@ -56,14 +56,18 @@ export class TableLocks {
   }
 
   unlock(): void {
-    this.locked.clear();
     this.locks.release(true);
+    this.locked.clear();
   }
 
   endTransaction(): void {
     if (this.noted.size === 0) return;
-    this.noted.clear();
-    this.locks.release(false);
+    try {
+      this.locks.release(false);
+      this.noted.clear();
+    } catch {
+      // On a full disk the transaction has ended all the same. The next one gives them back.
+    }
   }
 
   /** How a statement may go on to use its tables: at once, or after others' locks. */
