@@ -391,6 +391,13 @@ describe("a function", () => {
     ]);
     expect(client.error(slow)).toMatch(/^1235/);
     client.run("ROLLBACK");
+    client.run("SET autocommit = 0");
+    for (const price of ["5.00", "24.90"]) {
+      client.run("UPDATE products SET price = ? WHERE id = 1", price);
+      client.run("COMMIT");
+      expect(client.value(slow)).toBe(price);
+    }
+    client.run("SET autocommit = 1");
   });
 
   it("reads no table as it was when it read it before", () => {
@@ -463,6 +470,14 @@ describe("a function", () => {
       [7, 9, "59.00"],
     ]);
     expect(client.error("UPDATE bills SET again = next_number()")).toMatch(/^1235/);
+    client.run(`CREATE FUNCTION later_number() RETURNS INT BEGIN
+      DECLARE found INT;
+      SELECT MAX(next_number()) INTO found FROM products;
+      RETURN found;
+    END`);
+    client.run("START TRANSACTION");
+    expect(client.error("SELECT later_number() FROM bills")).toMatch(/^1235/);
+    client.run("ROLLBACK");
     expect(client.value("SELECT n FROM last_number")).toBe(9);
   });
 

@@ -359,8 +359,9 @@ export class ServerSession {
   /** Refuses what changes something where transactions only read. */
   requireChanges(): void {
     const { inTransaction } = this.connection;
-    if (this.caller?.connection.inTransaction) {
+    for (let { caller } = this as ServerSession; caller; { caller } = caller) {
       // Its rollback would not take them back.
+      if (!caller.connection.isOpen) continue;
       throw serverError(
         "notSupported",
         "functions that change tables for the rows of a transaction",
@@ -384,6 +385,8 @@ export class ServerSession {
 
   /** With autocommit off, the first statement that touches tables begins a transaction. */
   enterTransaction(): void {
+    // That of a function in a query would have no end, and go on reading what there was at its beginning.
+    if (this.caller) return;
     if (!this.connection.isOpen && !this.settings.get("", "autocommit")) {
       this.begin();
       this.connection.hasBegunByItself = true;
