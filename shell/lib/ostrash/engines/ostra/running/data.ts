@@ -25,7 +25,7 @@ import {
   type Value,
 } from "../types/column-type";
 import { decimalText } from "../types/decimal";
-import { isSystemSchema } from "../types/names";
+import { isSystemSchema, nameKey } from "../types/names";
 import { resultColumn, valueReader } from "../types/result-columns";
 import { largestStored } from "../types/store";
 import { withAnswers } from "./functions-first";
@@ -263,6 +263,21 @@ export function runChange(session: ServerSession, node: Change, run: Run): void 
   run.sink.end({ rowsAffected });
 }
 
+/** Functions in the statement itself read its table for each row as it was before the first. */
+function changeAlike(session: ServerSession, change: TranslatedChange, t: Translation): number {
+  const { definition, schema } = change.table;
+  const key = nameKey(`${schema}.${definition.name}`);
+  if (session.isInTrigger || session.connection.changed.has(key)) {
+    return changeOnce(session, change, t);
+  }
+  session.changing = key;
+  try {
+    return changeOnce(session, change, t);
+  } finally {
+    session.changing = undefined;
+  }
+}
+
 /** A statement can change several tables, one after the other. */
 function partsOf(change: TranslatedChange): TranslatedChange[] {
   return [change, ...(change.next ? partsOf(change.next) : [])];
@@ -320,7 +335,7 @@ function changeAll(session: ServerSession, first: TranslatedChange, t: Translati
   const { connection } = session;
   const found = all.flatMap(({ keep }) => keep ?? []);
   for (const keep of found) connection.keep(keep, t.bindings);
-  const counts = all.map((change) => changeOnce(session, change, t));
+  const counts = all.map((change) => changeAlike(session, change, t));
   for (const { table } of found) connection.run(`DROP TABLE ${table}`);
   return counts.reduce((sum, count) => sum + count);
 }

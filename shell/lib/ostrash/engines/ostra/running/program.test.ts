@@ -384,6 +384,13 @@ describe("a function", () => {
     const slow = "SELECT slow_price(id) FROM products WHERE id = 1";
     expect(client.value(slow)).toBe("24.90");
     client.run("START TRANSACTION");
+    // Its triggers let one row pass after the other.
+    client.run("UPDATE products SET price = slow_price(1) + id WHERE id < 4");
+    expect(client.rows("SELECT price FROM products WHERE id < 4 ORDER BY id")).toEqual([
+      ["25.90"],
+      ["26.90"],
+      ["27.90"],
+    ]);
     client.run("UPDATE products SET price = 5 WHERE id = 1");
     expect(client.value("SELECT price_of(1)")).toBe("5.00");
     expect(client.sets("SELECT slow_price(1)")).toMatchObject([

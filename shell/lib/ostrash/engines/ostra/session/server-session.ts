@@ -80,6 +80,8 @@ export class ServerSession {
   changeNotes = new ChangeNotes();
   /** Tables of the statements that have set off triggers, which may not change them. */
   private inUse: FoundTable[] = [];
+  /** The table whose rows the running statement changes, unless its transaction had done so before. */
+  changing?: string;
   /** Whether a trigger or function runs, which can neither end the transaction nor has a time of its own. */
   isAside = false;
   /** How many handlers wait for errors, after which a program may go on. */

@@ -57,7 +57,9 @@ export function surroundingsOf(session: ServerSession): Surroundings {
 export function requireShared(session: ServerSession, schema: string, table: string): void {
   for (let { caller } = session; caller; { caller } = caller) {
     const { changed, written } = caller.connection;
-    if (written.has(schema) && sources(session, schema, table).some((one) => changed.has(one))) {
+    const alike = caller.isInTrigger ? undefined : caller.changing;
+    const isBehind = (one: string) => changed.has(one) && one !== alike;
+    if (written.has(schema) && sources(session, schema, table).some(isBehind)) {
       throw serverError(
         "notSupported",
         "functions that read tables after changes in the same transaction",
