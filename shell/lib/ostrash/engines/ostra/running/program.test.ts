@@ -485,6 +485,9 @@ describe("a function", () => {
     client.run("START TRANSACTION");
     expect(client.error("SELECT later_number() FROM bills")).toMatch(/^1235/);
     client.run("ROLLBACK");
+    client.run("SET autocommit = 0");
+    expect(client.error("SET @n = (SELECT MAX(next_number()) FROM bills)")).toMatch(/^1235/);
+    client.run("SET autocommit = 1");
     expect(client.value("SELECT n FROM last_number")).toBe(9);
   });
 

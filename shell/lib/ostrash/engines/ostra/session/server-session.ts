@@ -362,8 +362,8 @@ export class ServerSession {
   requireChanges(): void {
     const { inTransaction } = this.connection;
     for (let { caller } = this as ServerSession; caller; { caller } = caller) {
-      // Its rollback would not take them back.
-      if (!caller.connection.isOpen) continue;
+      // Its rollback would not take them back. With autocommit off, SET and CALL work out values before one begins.
+      if (!caller.connection.isOpen && this.settings.get("", "autocommit")) continue;
       throw serverError(
         "notSupported",
         "functions that change tables for the rows of a transaction",
