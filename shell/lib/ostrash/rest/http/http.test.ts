@@ -886,7 +886,8 @@ it("takes what was only read for no change, and no change for what was only read
     `CREATE REST VIEW /tours ON SERVICE /api SCHEMA /shop AS shop.tours @UPDATE { id: id,
        start: shop.ports @UPDATE { id: id, name: name, code: code },
        goal: shop.ports @UPDATE { id: id, name: name },
-       stops: shop.stops @INSERT @UPDATE { id: id, town: shop.ports @UPDATE { id: id, name: name } },
+       stops: shop.stops @INSERT @UPDATE { id: id,
+         town: shop.ports @UPDATE { id: id, name: name, stops: shop.stops { id: id } } },
        labels: shop.labels @UNNEST { text: text } } AUTHENTICATION NOT REQUIRED`,
     "INSERT INTO shop.ports VALUES (1, 'Rom', 'IT'), (2, 'Kyoto', 'JP')",
     "INSERT INTO shop.tours VALUES (1, 'IT', 2)",
@@ -914,6 +915,11 @@ it("takes what was only read for no change, and no change for what was only read
   const others = [...stops, last].map(({ id }) => ({ id }));
   await put({ goal: { id: 2, name: "Kioto" }, stops: [...others, next] });
   expect(await ports()).toEqual([["Roma"], ["Kioto"]]);
+  // Also where it shows more around it than the one that changes it.
+  const read = JSON.parse((await send("GET", "/shop/tours/1"))[1]);
+  const again = { id: 5, town: read.stops.at(-1).town };
+  await put({ goal: { ...read.goal, name: "Kobe" }, stops: [...read.stops, again] });
+  expect(await ports()).toEqual([["Roma"], ["Kobe"]]);
   // A row can be named by either key.
   for (const [changed, code] of [
     [{ code: "JP" }, "JP"],
@@ -922,7 +928,7 @@ it("takes what was only read for no change, and no change for what was only read
     const { start: former } = JSON.parse((await send("GET", "/shop/tours/1"))[1]);
     expect(await put({ start: { ...former, ...changed } })).toContain(`"code":"${code}"}`);
   }
-  expect(await ports()).toEqual([["Roma"], ["Kioto"]]);
+  expect(await ports()).toEqual([["Roma"], ["Kobe"]]);
   expect(await put({ labels: ["short"] })).toContain('\\"labels\\" cannot be updated');
 });
 

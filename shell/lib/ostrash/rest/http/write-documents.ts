@@ -39,8 +39,8 @@ import { setValuesAside } from "./values-aside";
 export class DocumentWriter {
   /** Rows of lists, and whether the document keeps them. They can stand in several lists. */
   private readonly listed = new Map<string, boolean>();
-  /** Rows that others name, by their keys, as they were first. */
-  private readonly former = new Map<string, Document>();
+  /** Rows that others name, by their keys, as each place showed them first. */
+  private readonly former = new Map<string, Map<MappedTable, Document>>();
   /** The document before anything of it was written. */
   private first?: [MappedTable, Document];
   private readonly rows: DocumentRows;
@@ -221,16 +221,17 @@ export class DocumentWriter {
   private isAsRead(table: MappedTable, key: Values, nested: Document, known: Document): boolean {
     if (this.former.size === 0 && this.first) this.noteNamed(...this.first);
     const former = this.firstOf(table, key, known);
-    return [known, former].some((one) => isSame(withoutNullMarks(nested), one));
+    return [known, ...former].some((one) => isSame(withoutNullMarks(nested), one));
   }
 
-  private firstOf({ columns, schema, table }: MappedTable, key: Values, now: Document): Document {
-    // All places that show a row alike speak of the same values.
-    const fields = columns.map(({ column, name }) => [column, name]);
-    const row = writeJson([schema, table, fields, key]);
-    const first = this.former.get(row) ?? now;
-    this.former.set(row, first);
-    return first;
+  private firstOf(place: MappedTable, key: Values, now: Document): Iterable<Document> {
+    // All places that show a row alike speak of the same values, though one can nest more rows in it than another.
+    const fields = place.columns.map(({ column, name }) => [column, name]);
+    const row = writeJson([place.schema, place.table, fields, key]);
+    const shown = this.former.get(row) ?? new Map<MappedTable, Document>();
+    this.former.set(row, shown);
+    if (!shown.has(place)) shown.set(place, now);
+    return shown.values();
   }
 
   /** Notes the rows within a document as they were when it was read. */
