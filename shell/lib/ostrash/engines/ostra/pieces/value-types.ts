@@ -27,7 +27,8 @@ export function typeOfValue(value: Value): ColumnType | undefined {
 /** The type that holds all the values, as CASE, IF and UNION need it. */
 export function commonType(pieces: { type?: ColumnType }[]): ColumnType | undefined {
   const known = pieces.flatMap(({ type }) => (type ? [type] : []));
-  const [first] = known;
+  // Beside other numbers, what a condition answers is a number, too.
+  const first = known.find((type) => type !== types.flag) ?? known[0];
   if (!first) return undefined;
   const isSame = (["name", "length", "scale", "unsigned", "collation"] as const).every((key) =>
     known.every((type) => type[key] === first[key]),

@@ -150,7 +150,9 @@ function inTypesOf(columns: OutputColumn[], query: Query, start: Query): Query {
     const isNumber = type && ["integer", "decimal"].includes(familyOf(type));
     if (!isNumber || operand.kind === "star") return item;
     const { start, end } = operand;
-    return { ...item, expression: { kind: "cast", operand, type, column, start, end } };
+    // A column that begins with TRUE can go on with any number.
+    const own = type === types.flag ? { ...type } : type;
+    return { ...item, expression: { kind: "cast", operand, type: own, column, start, end } };
   });
   return { ...query, left, right: { ...right, items } };
 }
