@@ -492,7 +492,7 @@ function translateTable(
     const isSystem = isSystemSchema(table.schema);
     const keys = isSystem ? decided : keysOf(definition);
     const columns = tableColumns(definition, isSystem ? undefined : t);
-    const { sql } = scope.add({ ...name, columns, keys, read, part });
+    const { sql } = scope.add({ ...name, columns, isStored: true, keys, read, part });
     t.named.set(sql.slice(1, -1), table);
     t.note({ reads: [table.sql] });
     return `${table.sql} AS ${sql}`;

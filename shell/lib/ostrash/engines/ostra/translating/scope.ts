@@ -32,6 +32,8 @@ export interface Source {
   /** Its name in SQLite's text, unique within the scope. */
   sql: string;
   columns: OutputColumn[];
+  /** A table itself, and no sub-query or view. */
+  isStored?: boolean;
   /** Lists of its columns that decide all others. */
   keys?: Keys;
   /** Collects the columns that the statement looks at. */

@@ -92,7 +92,13 @@ class Clauses {
       this.makeReady("", (node) => !isAggregate(node) && !hasWindow(node));
       group = this.group();
     }
-    const keys = group?.map((piece) => (piece.effects ? together(t, piece) : "NULL"));
+    // Where a sub-query comes sorted, SQLite takes its groups for sorted too, also when they are to come the other
+    // way round. It does not know a key with a sign.
+    const isTurned =
+      query.order?.some(({ descending }) => descending) ||
+      query.items.some((item) => hasWindow(item.expression));
+    const sign = isTurned && scope.sources.some(({ isStored }) => !isStored) ? "+" : "";
+    const keys = group?.map((piece) => (piece.effects ? sign + together(t, piece) : "NULL"));
     let grouping = keys ? ` GROUP BY ${keys.join(", ")}` : "";
     let isGrouped = query.group !== undefined || isSummedUp(query);
     let { limit, order } = query;
