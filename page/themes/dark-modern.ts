@@ -344,12 +344,12 @@ export const darkModernTheme: ThemeDocument = {
   tokenColors: [
     { scope: "emphasis", settings: { fontStyle: "bold" } },
     { scope: "strong", settings: { fontStyle: "bold" } },
-    { scope: ["comment", "comment.block", "comment.line"], settings: { foreground: "#158fd3" } },
+    { scope: ["comment", "comment.block", "comment.line"], settings: { foreground: "#0987CB" } },
     {
       scope: ["comment.line.double-dash", "comment.line.double-slash", "comment.line.number-sign"],
       settings: { foreground: "#52a0cb" },
     },
-    { scope: "comment.line.character", settings: { foreground: "#158fd3" } },
+    { scope: "comment.line.character", settings: { foreground: "#0987CB" } },
     { scope: "comment.block.documentation", settings: { foreground: "#709dce" } },
     { scope: ["constant", "constant.other"], settings: { foreground: "#e59337" } },
     { scope: "constant.numeric", settings: { foreground: "#e59337" } },
