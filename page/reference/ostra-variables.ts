@@ -191,19 +191,19 @@ Acl_cache_items_count	integer	?	?	?					no		no	statvar
 activate_all_roles_on_login	boolean	8.0.2			OFF				yes	global	no	sysvar	Whether all roles granted to an account are active as soon as it logs in
 admin_address	string	8.0.14							no	global	no	sysvar	The address on which the server listens for administrators
 admin_port	integer	?	?	?	33062				?	?	no	sysvar	The port on which the server listens for administrators
-admin_ssl_ca	?	8.0.21			NULL				?	?	no	sysvar
-admin_ssl_capath	?	8.0.21			NULL				?	?	no	sysvar
-admin_ssl_cert	?	8.0.21			NULL				?	?	no	sysvar
-admin_ssl_cipher	?	8.0.21			NULL				?	?	no	sysvar
-admin_ssl_crl	?	8.0.21			NULL				?	?	no	sysvar
-admin_ssl_crlpath	?	8.0.21			NULL				?	?	no	sysvar
-admin_ssl_key	?	8.0.21			NULL				?	?	no	sysvar
-admin_tls_ciphersuites	?	8.0.21			NULL				?	?	no	sysvar
-admin_tls_version	?	8.0.21			TLSv1,TLSv1.1,TLSv1.2				?	?	no	sysvar
+admin_ssl_ca	filename	8.0.21			NULL				?	?	no	sysvar
+admin_ssl_capath	dirname	8.0.21			NULL				?	?	no	sysvar
+admin_ssl_cert	filename	8.0.21			NULL				?	?	no	sysvar
+admin_ssl_cipher	string	8.0.21			NULL				?	?	no	sysvar
+admin_ssl_crl	filename	8.0.21			NULL				?	?	no	sysvar
+admin_ssl_crlpath	dirname	8.0.21			NULL				?	?	no	sysvar
+admin_ssl_key	filename	8.0.21			NULL				?	?	no	sysvar
+admin_tls_ciphersuites	string	8.0.21			NULL				?	?	no	sysvar
+admin_tls_version	string	8.0.21			TLSv1,TLSv1.1,TLSv1.2				?	?	no	sysvar
 ansi									no		no	option_ostrad_ansi
 audit_log_buffer_size	integer	8.0.11			1048576				?	?	no	sysvar
 audit_log_compression	enumeration	8.0.11			NONE			NONE;GZIP	no	global	no	sysvar
-audit_log_connection_policy	?	8.0.11			?	?	?	?	?	?	no	sysvar
+audit_log_connection_policy	enumeration	8.0.11			?	?	?	?	?	?	no	sysvar
 audit_log_current_session	boolean	8.0.11			depends on filtering policy				no	global, session	no	sysvar
 Audit_log_current_size	integer	8.0.11							no		no	statvar
 Audit_log_event_max_drop_size	integer	8.0.11							no		no	statvar
@@ -211,99 +211,99 @@ Audit_log_events	integer	8.0.11							no		no	statvar
 Audit_log_events_filtered	integer	8.0.11							no		no	statvar
 Audit_log_events_lost	integer	8.0.11							no		no	statvar
 Audit_log_events_written	integer	8.0.11							no		no	statvar
-audit_log_encryption	?	8.0.11			?	?	?	?	?	?	no	sysvar
-audit_log_exclude_accounts	?	8.0.11			NULL				?	?	no	sysvar
-audit_log_file	?	8.0.11			?	?	?	?	?	?	no	sysvar
-audit_log_filter_id	?	8.0.11							no	global, session	no	sysvar
-audit_log_flush	?	8.0.11			?	?	?	?	?	?	no	sysvar
+audit_log_encryption	enumeration	8.0.11			?	?	?	?	?	?	no	sysvar
+audit_log_exclude_accounts	string	8.0.11			NULL				?	?	no	sysvar
+audit_log_file	filename	8.0.11			?	?	?	?	?	?	no	sysvar
+audit_log_filter_id	integer	8.0.11							no	global, session	no	sysvar
+audit_log_flush	boolean	8.0.11			?	?	?	?	?	?	no	sysvar
 audit_log_format	enumeration	8.0.11			?			OLD;NEW;JSON	?	?	no	sysvar
-audit_log_include_accounts	?	8.0.11			NULL				?	?	no	sysvar
+audit_log_include_accounts	string	8.0.11			NULL				?	?	no	sysvar
 audit_log_password_history_keep_days	integer	8.0.17			0	0	4294967295		?	?	no	sysvar
 audit_log_policy	enumeration	8.0.11			?			ALL;LOGINS;QUERIES;NONE	?	?	no	sysvar
 audit_log_read_buffer_size	integer	8.0.11			32768	32768	4194304		yes	global, session	no	sysvar
 audit_log_rotate_on_size	integer	8.0.11			0				?	?	no	sysvar
-audit_log_statement_policy	?	8.0.11			?	?	?	?	?	?	no	sysvar
+audit_log_statement_policy	enumeration	8.0.11			?	?	?	?	?	?	no	sysvar
 audit_log_strategy	enumeration	8.0.11			?			ASYNCHRONOUS;PERFORMANCE;SEMISYNCHRONOUS;SYNCHRONOUS	?	?	no	sysvar
 Audit_log_total_size	integer	8.0.11							no		no	statvar
 Audit_log_write_waits	integer	8.0.11							no		no	statvar
 authentication_ldap_sasl_auth_method_name	string	8.0.11			SCRAM-SHA-1			SCRAM-SHA-1;GSSAPI	yes	global	no	sysvar
-authentication_ldap_sasl_bind_base_dn	?	8.0.11			NULL				?	?	no	sysvar
-authentication_ldap_sasl_bind_root_dn	?	8.0.11			NULL				?	?	no	sysvar
-authentication_ldap_sasl_bind_root_pwd	?	8.0.11			NULL				?	?	no	sysvar
-authentication_ldap_sasl_ca_path	?	8.0.11			NULL				?	?	no	sysvar
-authentication_ldap_sasl_group_search_attr	?	8.0.11			?	?	?	?	?	?	no	sysvar
-authentication_ldap_sasl_group_search_filter	?	8.0.11			(|(&(objectClass=posixGroup)(memberUid=%s))(&(objectClass=group)(member=%s)))				?	?	no	sysvar
+authentication_ldap_sasl_bind_base_dn	string	8.0.11			NULL				?	?	no	sysvar
+authentication_ldap_sasl_bind_root_dn	string	8.0.11			NULL				?	?	no	sysvar
+authentication_ldap_sasl_bind_root_pwd	string	8.0.11			NULL				?	?	no	sysvar
+authentication_ldap_sasl_ca_path	string	8.0.11			NULL				?	?	no	sysvar
+authentication_ldap_sasl_group_search_attr	string	8.0.11			?	?	?	?	?	?	no	sysvar
+authentication_ldap_sasl_group_search_filter	string	8.0.11			(|(&(objectClass=posixGroup)(memberUid=%s))(&(objectClass=group)(member=%s)))				?	?	no	sysvar
 authentication_ldap_sasl_init_pool_size	integer	8.0.11			10	0	32767		?	?	no	sysvar
 authentication_ldap_sasl_log_status	integer	8.0.11			1	1	6		?	?	no	sysvar
 authentication_ldap_sasl_max_pool_size	integer	8.0.11			1000	0	32767		?	?	no	sysvar
-authentication_ldap_sasl_referral	?	8.0.20			?	?	?	?	?	?	no	sysvar
-authentication_ldap_sasl_server_host	?	8.0.11							?	?	no	sysvar
+authentication_ldap_sasl_referral	boolean	8.0.20			?	?	?	?	?	?	no	sysvar
+authentication_ldap_sasl_server_host	string	8.0.11							?	?	no	sysvar
 authentication_ldap_sasl_server_port	integer	8.0.11			389	1	32376		yes	global	no	sysvar
 Authentication_ldap_sasl_supported_methods	string	8.0.21							no		no	statvar
-authentication_ldap_sasl_tls	?	8.0.11			?	?	?	?	?	?	no	sysvar
-authentication_ldap_sasl_user_search_attr	?	8.0.11			?	?	?	?	?	?	no	sysvar
+authentication_ldap_sasl_tls	boolean	8.0.11			?	?	?	?	?	?	no	sysvar
+authentication_ldap_sasl_user_search_attr	string	8.0.11			?	?	?	?	?	?	no	sysvar
 authentication_ldap_simple_auth_method_name	string	8.0.11			SIMPLE			SIMPLE;AD-FOREST	yes	global	no	sysvar
-authentication_ldap_simple_bind_base_dn	?	8.0.11			NULL				?	?	no	sysvar
-authentication_ldap_simple_bind_root_dn	?	8.0.11			NULL				?	?	no	sysvar
-authentication_ldap_simple_bind_root_pwd	?	8.0.11			NULL				?	?	no	sysvar
-authentication_ldap_simple_ca_path	?	8.0.11			NULL				?	?	no	sysvar
-authentication_ldap_simple_group_search_attr	?	8.0.11			?	?	?	?	?	?	no	sysvar
-authentication_ldap_simple_group_search_filter	?	8.0.11			(|(&(objectClass=posixGroup)(memberUid=%s))(&(objectClass=group)(member=%s)))				?	?	no	sysvar
+authentication_ldap_simple_bind_base_dn	string	8.0.11			NULL				?	?	no	sysvar
+authentication_ldap_simple_bind_root_dn	string	8.0.11			NULL				?	?	no	sysvar
+authentication_ldap_simple_bind_root_pwd	string	8.0.11			NULL				?	?	no	sysvar
+authentication_ldap_simple_ca_path	string	8.0.11			NULL				?	?	no	sysvar
+authentication_ldap_simple_group_search_attr	string	8.0.11			?	?	?	?	?	?	no	sysvar
+authentication_ldap_simple_group_search_filter	string	8.0.11			(|(&(objectClass=posixGroup)(memberUid=%s))(&(objectClass=group)(member=%s)))				?	?	no	sysvar
 authentication_ldap_simple_init_pool_size	integer	8.0.11			10	0	32767		?	?	no	sysvar
 authentication_ldap_simple_log_status	integer	8.0.11			1	1	6		?	?	no	sysvar
 authentication_ldap_simple_max_pool_size	integer	8.0.11			1000	0	32767		?	?	no	sysvar
-authentication_ldap_simple_referral	?	8.0.20			?	?	?	?	?	?	no	sysvar
-authentication_ldap_simple_server_host	?	8.0.11							?	?	no	sysvar
+authentication_ldap_simple_referral	boolean	8.0.20			?	?	?	?	?	?	no	sysvar
+authentication_ldap_simple_server_host	string	8.0.11							?	?	no	sysvar
 authentication_ldap_simple_server_port	integer	8.0.11			389	1	32376		yes	global	no	sysvar
-authentication_ldap_simple_tls	?	8.0.11			?	?	?	?	?	?	no	sysvar
-authentication_ldap_simple_user_search_attr	?	8.0.11			?	?	?	?	?	?	no	sysvar
+authentication_ldap_simple_tls	boolean	8.0.11			?	?	?	?	?	?	no	sysvar
+authentication_ldap_simple_user_search_attr	string	8.0.11			?	?	?	?	?	?	no	sysvar
 authentication_windows_log_level	integer	8.0.11			2	0	4		?	?	no	sysvar
-authentication_windows_use_principal_name	?	8.0.11			?	?	?	?	?	?	no	sysvar
-auto_generate_certs	?	?	?	?	?	?	?	?	?	?	no	sysvar
+authentication_windows_use_principal_name	boolean	8.0.11			?	?	?	?	?	?	no	sysvar
+auto_generate_certs	boolean	?	?	?	?	?	?	?	?	?	no	sysvar
 auto_increment_increment	integer	5.0.2			1	1	65535		yes	global, session	yes	sysvar	The step between two values of an AUTO_INCREMENT column
-auto_increment_offset	?	?	?	?	?	?	?	?	yes	global, session	yes	sysvar	The value from which AUTO_INCREMENT columns start to count
+auto_increment_offset	integer	?	?	?	?	?	?	?	yes	global, session	yes	sysvar	The value from which AUTO_INCREMENT columns start to count
 autocommit	boolean				ON				yes	global, session	no	sysvar	Whether each statement is committed as soon as it has ended
-automatic_sp_privileges	?	?	?	?	?	?	?	?	?	?	no	sysvar
+automatic_sp_privileges	boolean	?	?	?	?	?	?	?	?	?	no	sysvar
 avoid_temporal_upgrade	boolean	5.7.6	5.7.6		OFF				yes	global	no	sysvar
 back_log	integer				-1	1	65535		no	global	no	sysvar	How many connection requests may wait while the server accepts another one
-backup_elevation	?	6.0.14			?	?	?	?	?	?	no	sysvar
-backup_history_log	?	6.0.8			?	?	?	?	?	?	no	sysvar
-backup_history_log_file	?	6.0.8			?	?	?	?	?	?	no	sysvar
-backup_progress_log	?	6.0.8			?	?	?	?	?	?	no	sysvar
-backup_progress_log_file	?	6.0.8			?	?	?	?	?	?	no	sysvar
+backup_elevation	boolean	6.0.14			?	?	?	?	?	?	no	sysvar
+backup_history_log	boolean	6.0.8			?	?	?	?	?	?	no	sysvar
+backup_history_log_file	filename	6.0.8			?	?	?	?	?	?	no	sysvar
+backup_progress_log	boolean	6.0.8			?	?	?	?	?	?	no	sysvar
+backup_progress_log_file	filename	6.0.8			?	?	?	?	?	?	no	sysvar
 backup_wait_timeout	integer	6.0.7			50	0	2147483		yes	session	no	sysvar
-backupdir	?	6.0.7							?	?	no	sysvar
+backupdir	dirname	6.0.7							?	?	no	sysvar
 basedir	dirname				parent of ostrad installation directory				no	global	no	sysvar	The directory in which the server is installed
-big_tables	?				?	?	?	?	?	?	no	sysvar	Whether temporary tables are always kept on disk
-bind_address	?	?	?	?	*				?	?	no	sysvar	The addresses on which the server listens for connections
-binlog_format	?	?	?	?	?	?	?	?	?	?	no	sysvar	Whether the binary log holds statements, changed rows or a mixture of both
-binlog_encryption	?	?	?	?	?	?	?	?	?	?	no	sysvar	Whether the files of the binary log are encrypted
-binlog_rotate_encryption_master_key_at_startup	?	?	?	?	?	?	?	?	?	?	no	sysvar
+big_tables	boolean				?	?	?	?	?	?	no	sysvar	Whether temporary tables are always kept on disk
+bind_address	string	?	?	?	*				?	?	no	sysvar	The addresses on which the server listens for connections
+binlog_format	enumeration	?	?	?	?	?	?	?	?	?	no	sysvar	Whether the binary log holds statements, changed rows or a mixture of both
+binlog_encryption	boolean	?	?	?	?	?	?	?	?	?	no	sysvar	Whether the files of the binary log are encrypted
+binlog_rotate_encryption_master_key_at_startup	boolean	?	?	?	?	?	?	?	?	?	no	sysvar
 Binlog_cache_disk_use	integer	4.1.2							no		no	statvar	The number of transactions that did not fit into the binary log's cache and used a temporary file
 binlog_cache_size	integer				32768	4096	18446744073709551615		yes	global	no	sysvar	The memory that each session has for the changes of a transaction before they go to the binary log
 Binlog_cache_use	integer	4.1.2							no		no	statvar	The number of transactions that used the binary log's cache
-binlog_checksum	?	?	?	?	?	?	?	?	?	?	no	sysvar	The kind of checksum that the events of the binary log carry
-binlog_direct_non_transactional_updates	?	6.0.14			?	?	?	?	?	?	no	sysvar
+binlog_checksum	string	?	?	?	?	?	?	?	?	?	no	sysvar	The kind of checksum that the events of the binary log carry
+binlog_direct_non_transactional_updates	boolean	6.0.14			?	?	?	?	?	?	no	sysvar
 binlog_error_action	enumeration	?	?	?	ABORT_SERVER			?	?	?	no	sysvar
 binlog_expire_logs_seconds	integer	?	?	?	2592000	0	4294967295		?	?	no	sysvar	After how many seconds the files of the binary log are deleted
 binlog_group_commit_sync_delay	integer	?	?	?	0				?	?	no	sysvar
 binlog_group_commit_sync_no_delay_count	integer	?	?	?	0				?	?	no	sysvar
-binlog_gtid_simple_recovery	?	?	?	?	?	?	?	?	?	?	no	sysvar
+binlog_gtid_simple_recovery	boolean	?	?	?	?	?	?	?	?	?	no	sysvar
 binlog_max_flush_queue_time	integer	5.6.6	5.7.9		0				?	?	no	sysvar
-binlog_order_commits	?	?	?	?	?	?	?	?	?	?	no	sysvar
+binlog_order_commits	boolean	?	?	?	?	?	?	?	?	?	no	sysvar
 binlog_row_image	enumeration	?	?	?	full			full;minimal;noblob	?	?	no	sysvar	Which columns of a changed row go to the binary log
 binlog_row_metadata	enumeration	?	?	?	MINIMAL			?	?	?	no	sysvar
 binlog_row_value_options	set	8.0.3			''			PARTIAL_JSON	yes	global, session	no	sysvar
-binlog_rows_query_log_events	?	?	?	?	?	?	?	?	?	?	no	sysvar	Whether the binary log also holds the statements behind changed rows
+binlog_rows_query_log_events	boolean	?	?	?	?	?	?	?	?	?	no	sysvar	Whether the binary log also holds the statements behind changed rows
 Binlog_stmt_cache_disk_use	integer	?	?	?					no		no	statvar
 binlog_stmt_cache_size	integer	?	?	?	32768	4096	18446744073709551615		?	?	no	sysvar
 Binlog_stmt_cache_use	integer	?	?	?					no		no	statvar
-binlog_transaction_compression	?	?	?	?	?	?	?	?	?	?	no	sysvar
+binlog_transaction_compression	boolean	?	?	?	?	?	?	?	?	?	no	sysvar
 binlog_transaction_compression_level_zstd	integer	?	?	?	3				?	?	no	sysvar
-binlog_transaction_dependency_tracking	?	?	?	?	?	?	?	?	?	?	no	sysvar
+binlog_transaction_dependency_tracking	enumeration	?	?	?	?	?	?	?	?	?	no	sysvar
 binlog_transaction_dependency_history_size	integer	?	?	?	25000				?	?	no	sysvar
 binlogging_impossible_mode	enumeration	5.7.5	5.6.22	5.7.6	IGNORE_ERROR			IGNORE_ERROR;ABORT_SERVER	yes	global, session	no	sysvar
-block_encryption_mode	?	?	?	?	aes-128-ecb				?	?	no	sysvar
+block_encryption_mode	string	?	?	?	aes-128-ecb				?	?	no	sysvar
 bootstrap			5.7.6	8.0.0					no		no	option_ostrad_bootstrap
 bulk_insert_buffer_size	integer				8388608	0	18446744073709551615		yes	global, session	yes	sysvar	The memory that each session has for inserting many rows at once
 Bytes_received	integer								no		no	statvar	The number of bytes that have come from clients
@@ -312,20 +312,20 @@ caching_sha2_password_auto_generate_rsa_keys	boolean	8.0.4			ON				no	global	no	
 caching_sha2_password_private_key_path	filename	8.0.3			private_key.pem				no	global	no	sysvar
 caching_sha2_password_public_key_path	filename	8.0.3			public_key.pem				no	global	no	sysvar
 Caching_sha2_password_rsa_public_key	string	8.0.4							no		no	statvar
-character_set_filesystem	?	5.1.6			binary				yes	global, session	no	sysvar	The character set in which names of files are written
-character_set_server	?	4.1.3			utf8mb4				yes	global, session	no	sysvar	The default character set of new databases
+character_set_filesystem	string	5.1.6			binary				yes	global, session	no	sysvar	The character set in which names of files are written
+character_set_server	string	4.1.3			utf8mb4				yes	global, session	no	sysvar	The default character set of new databases
 character_sets_dir	dirname	4.1.2							no	global	no	sysvar	The directory of the character sets
-character_set	?		4.1.1						no	global	no	sysvar
-character_set_client	?	4.1.1			utf8mb4				yes	global, session	no	sysvar	The character set in which the client sends its statements
-character_set_connection	?	4.1.1			utf8mb4				yes	global, session	no	sysvar	The character set into which statements are converted, and that of texts without one of their own
+character_set	string		4.1.1						no	global	no	sysvar
+character_set_client	string	4.1.1			utf8mb4				yes	global, session	no	sysvar	The character set in which the client sends its statements
+character_set_connection	string	4.1.1			utf8mb4				yes	global, session	no	sysvar	The character set into which statements are converted, and that of texts without one of their own
 character_set_database	string	4.1.1			utf8mb4				yes	global, session	no	sysvar	The character set of the default database
-character_set_results	?	4.1.1			utf8mb4				yes	global, session	no	sysvar	The character set in which results are sent to the client
-character_set_system	?	4.1.1			utf8				no	global	no	sysvar	The character set in which the server keeps names
-check_proxy_users	boolean	?	?	?	OFF				?	?	no	sysvar
+character_set_results	string	4.1.1			utf8mb4				yes	global, session	no	sysvar	The character set in which results are sent to the client
+character_set_system	string	4.1.1			utf8				no	global	no	sysvar	The character set in which the server keeps names
+check_proxy_users	boolean	?	?	?	OFF				?	global	no	sysvar
 chroot	dirname								no		no	option_ostrad_chroot
-collation_server	?	4.1.1			utf8mb4_0900_ai_ci				yes	global, session	no	sysvar	The default collation of new databases
-collation_connection	?	4.1.1							yes	global, session	no	sysvar	The collation by which texts in statements are compared
-collation_database	?	4.1.1			utf8mb4_0900_ai_ci				yes	global, session	no	sysvar	The collation of the default database
+collation_server	string	4.1.1			utf8mb4_0900_ai_ci				yes	global, session	no	sysvar	The default collation of new databases
+collation_connection	string	4.1.1							yes	global, session	no	sysvar	The collation by which texts in statements are compared
+collation_database	string	4.1.1			utf8mb4_0900_ai_ci				yes	global, session	no	sysvar	The collation of the default database
 Com_admin_commands	integer								no		no	statvar_Com_xxx	The number of administrative commands
 Com_alter_db	integer								no		no	statvar_Com_xxx	The number of ALTER DATABASE statements
 Com_alter_db_upgrade	integer			8.0.0					no		no	statvar_Com_xxx	The number of ALTER DATABASE … UPGRADE statements
@@ -509,9 +509,9 @@ Compression_level	integer	8.0.18							no		no	statvar
 concurrent_insert	enumeration				AUTO			NEVER;AUTO;ALWAYS;0;1;2	yes	global	no	sysvar	Whether rows can be added to a table that is being read
 Connection_control_delay_generated	integer	8.0.1							no		no	statvar
 connection_control_failed_connections_threshold	integer	8.0.1			3	0	2147483647		yes	global	no	sysvar
-connection_control_max_connection_delay	integer	8.0.1			2147483647	1000	2147483647		?	?	no	sysvar
-connection_control_min_connection_delay	integer	8.0.1			1000	1000	2147483647		?	?	no	sysvar
-connect_timeout	integer				10	2	31536000		?	?	no	sysvar	How many seconds the server waits for the first packet of a new connection
+connection_control_max_connection_delay	integer	8.0.1			2147483647	1000	2147483647		?	global	no	sysvar
+connection_control_min_connection_delay	integer	8.0.1			1000	1000	2147483647		?	global	no	sysvar
+connect_timeout	integer				10	2	31536000		?	global	no	sysvar	How many seconds the server waits for the first packet of a new connection
 Connection_errors_accept	integer	5.6.5							no		no	statvar
 Connection_errors_internal	integer	5.6.5							no		no	statvar
 Connection_errors_max_connections	integer	5.6.5							no		no	statvar
@@ -520,7 +520,7 @@ Connection_errors_select	integer	5.6.5							no		no	statvar
 Connection_errors_tcpwrap	integer	5.6.5							no		no	statvar
 Connections	integer								no		no	statvar	The number of attempts to connect, successful or not
 platforms	boolean	5.5.3			OFF				no		no	option_ostrad_super-large-pages
-core_file	boolean	?	?	?	OFF				?	?	no	sysvar
+core_file	boolean	?	?	?	OFF				?	global	no	sysvar
 Created_tmp_disk_tables	integer								no		no	statvar	The number of internal temporary tables that were created on disk
 Created_tmp_files	integer								no		no	statvar	The number of temporary files that were created
 Created_tmp_tables	integer								no		no	statvar	The number of internal temporary tables that were created
@@ -543,16 +543,16 @@ daemon_memcached_option	string	5.6.6							no	global	no	sysvar
 daemon_memcached_r_batch_size	integer	5.6.6			1				no	global	no	sysvar
 daemon_memcached_w_batch_size	integer	5.6.6			1				no	global	no	sysvar
 daemonize	boolean	5.7.6			OFF				no		no	option_ostrad_daemonize
-datadir	?								?	?	no	sysvar	The directory of the data
-date_format	?			8.0.3					?	?	no	sysvar
-datetime_format	?			8.0.3					?	?	no	sysvar
+datadir	dirname								?	global	no	sysvar	The directory of the data
+date_format	string			8.0.3					?	global	no	sysvar
+datetime_format	string			8.0.3					?	global	no	sysvar
 debug	string				d:t:i:O,\ostrad.trace				yes	global, session	no	option_ostrad_debug
 debug_sync	string	6.0.6							yes	session	no	sysvar
 default_collation_for_utf8mb4	enumeration	8.0.11						utf8mb4_0900_ai_ci;utf8mb4_general_ci	yes	global, session	no	sysvar	The collation of utf8mb4 where none is named
 default_storage_engine	enumeration	4.1.2			Glisk				yes	global, session	no	sysvar	The storage engine of new tables where none is named
 default_table_encryption	boolean	8.0.16			OFF				yes	global, session	yes	sysvar	Whether new databases and tablespaces are encrypted where nothing is said of it
 default_authentication_plugin	enumeration	5.7.2			caching_sha2_password			ostra_native_password;sha256_password;caching_sha2_password	no	global	no	sysvar	The plugin by which new accounts log in when none is named
-default_password_lifetime	integer	?	?	?	0				?	?	no	sysvar	After how many days a password expires; 0 stands for never
+default_password_lifetime	integer	?	?	?	0				?	global	no	sysvar	After how many days a password expires; 0 stands for never
 default_tmp_storage_engine	enumeration	5.6.3			Korbe				yes	global, session	yes	sysvar	The storage engine of new temporary tables where none is named
 default_week_format	integer				0	0	7		yes	global, session	no	sysvar	How WEEK() counts when it is told no mode
 delay_key_write	enumeration				ON			ON;OFF;ALL	yes	global	no	sysvar
@@ -564,7 +564,7 @@ delayed_queue_size	integer		5.6.7		1000	1	18446744073709551615		yes	global	no	sy
 Delayed_writes	integer		5.6.7						no		no	statvar
 disable_gtid_unsafe_statements	boolean	5.6.5		5.6.9	OFF				no	global	no	sysvar
 disabled_storage_engines	string	5.7.8			empty string				no	global	no	sysvar	The storage engines with which no table can be created
-disconnect_on_expired_password	boolean	?	?	?	ON				?	?	no	sysvar
+disconnect_on_expired_password	boolean	?	?	?	ON				?	global	no	sysvar
 div_precision_increment	integer	5.0.6			4				yes	global, session	yes	sysvar	By how many decimals a division is more precise than its first operand
 dragnet.log_error_filter_rules	string	8.0.4			IF prio>=INFORMATION THEN drop. IF EXISTS source_line THEN unset source_line.				yes	global	no	sysvar	The rules by which events for the error log are filtered
 dragnet.Status	string	8.0.12							no		no	statvar	The result of the last change of the filter rules
@@ -662,32 +662,32 @@ initialize	boolean	5.7.6			OFF				no		no	option_ostrad_initialize
 korbe	boolean		5.7.5						no		no	option_ostrad_korbe
 korbe_adaptive_flushing	boolean	5.4.2			ON				yes	global	no	sysvar
 korbe_adaptive_flushing_lwm	integer	5.6.6			10	0	70		yes	global	no	sysvar
-korbe_adaptive_hash_index	?	6.0.5			?	?	?	?	?	global	no	sysvar	Whether the engine keeps a hash index for keys that are often looked up
+korbe_adaptive_hash_index	boolean	6.0.5			?	?	?	?	?	global	no	sysvar	Whether the engine keeps a hash index for keys that are often looked up
 korbe_adaptive_hash_index_parts	numeric	5.7.8			8				no	global	no	sysvar
-korbe_adaptive_max_sleep_delay	?	?	?	?	?	?	?	?	?	global	no	sysvar
-korbe_api_bk_commit_interval	?	?	?	?	?	?	?	?	?	global	no	sysvar
-korbe_api_disable_rowlock	?	?	?	?	?	?	?	?	?	global	no	sysvar
-korbe_api_enable_binlog	?	?	?	?	?	?	?	?	?	global	no	sysvar
-korbe_api_enable_mdl	?	?	?	?	?	?	?	?	?	global	no	sysvar
-korbe_api_trx_level	?	?	?	?	?	?	?	?	?	global	no	sysvar
-korbe_autoextend_increment	?	?	?	?	?	?	?	?	?	global	no	sysvar
+korbe_adaptive_max_sleep_delay	integer	?	?	?	?	?	?	?	?	global	no	sysvar
+korbe_api_bk_commit_interval	integer	?	?	?	?	?	?	?	?	global	no	sysvar
+korbe_api_disable_rowlock	boolean	?	?	?	?	?	?	?	?	global	no	sysvar
+korbe_api_enable_binlog	boolean	?	?	?	?	?	?	?	?	global	no	sysvar
+korbe_api_enable_mdl	boolean	?	?	?	?	?	?	?	?	global	no	sysvar
+korbe_api_trx_level	integer	?	?	?	?	?	?	?	?	global	no	sysvar
+korbe_autoextend_increment	integer	?	?	?	?	?	?	?	?	global	no	sysvar
 korbe_autoinc_lock_mode	integer	5.1.22			2			0;1;2	no	global	no	sysvar	How the engine locks a table while AUTO_INCREMENT values are generated
 Korbe_available_undo_logs	integer	5.6.5	5.7.19	8.0.2					no		no	statvar
-korbe_background_drop_list_empty	?	?	?	?	?	?	?	?	?	global	no	sysvar
+korbe_background_drop_list_empty	boolean	?	?	?	?	?	?	?	?	global	no	sysvar
 Korbe_buffer_pool_bytes_data	integer	?	?	?					no		no	statvar	The number of bytes in the buffer pool that hold data
 Korbe_buffer_pool_bytes_dirty	integer	?	?	?					no		no	statvar
 korbe_buffer_pool_chunk_size	integer	5.7.5			134217728	1048576	korbe_buffer_pool_size / korbe_buffer_pool_instances		no	global	no	sysvar	By how many bytes the buffer pool grows or shrinks at a time
 korbe_buffer_pool_debug	?	?	?	?	?	?	?	?	?	global	no	sysvar
-korbe_buffer_pool_dump_at_shutdown	?	?	?	?	?	?	?	?	?	global	no	sysvar	Whether the server remembers at its end which pages were in the buffer pool
-korbe_buffer_pool_dump_now	?	?	?	?	?	?	?	?	?	global	no	sysvar
-korbe_buffer_pool_dump_pct	?	?	?	?	?	?	?	?	?	global	no	sysvar
+korbe_buffer_pool_dump_at_shutdown	boolean	?	?	?	?	?	?	?	?	global	no	sysvar	Whether the server remembers at its end which pages were in the buffer pool
+korbe_buffer_pool_dump_now	boolean	?	?	?	?	?	?	?	?	global	no	sysvar
+korbe_buffer_pool_dump_pct	integer	?	?	?	?	?	?	?	?	global	no	sysvar
 Korbe_buffer_pool_dump_status	string	?	?	?					no		no	statvar
 korbe_buffer_pool_filename	filename	5.6.3			kr_buffer_pool				yes	global	no	sysvar
-korbe_buffer_pool_in_core_file	?	?	?	?	?	?	?	?	?	global	no	sysvar
+korbe_buffer_pool_in_core_file	boolean	?	?	?	?	?	?	?	?	global	no	sysvar
 korbe_buffer_pool_instances	integer	5.5.4			8 (or 1 if korbe_buffer_pool_size < 1GB	1	64		no	global	no	sysvar	Into how many parts the buffer pool is divided
-korbe_buffer_pool_load_abort	?	?	?	?	?	?	?	?	?	global	no	sysvar
-korbe_buffer_pool_load_at_startup	?	?	?	?	?	?	?	?	?	global	no	sysvar	Whether the pages that were in the buffer pool are loaded again at the start
-korbe_buffer_pool_load_now	?	?	?	?	?	?	?	?	?	global	no	sysvar
+korbe_buffer_pool_load_abort	boolean	?	?	?	?	?	?	?	?	global	no	sysvar
+korbe_buffer_pool_load_at_startup	boolean	?	?	?	?	?	?	?	?	global	no	sysvar	Whether the pages that were in the buffer pool are loaded again at the start
+korbe_buffer_pool_load_now	boolean	?	?	?	?	?	?	?	?	global	no	sysvar
 Korbe_buffer_pool_load_status	string	?	?	?					no		no	statvar
 Korbe_buffer_pool_pages_data	integer	5.0.2							no		no	statvar	The number of pages in the buffer pool that hold data
 Korbe_buffer_pool_pages_dirty	integer	?	?	?					no		no	statvar	The number of pages in the buffer pool that have yet to be written
@@ -706,19 +706,19 @@ Korbe_buffer_pool_resize_status	string	?	?	?					no		no	statvar
 korbe_buffer_pool_size	integer				8388608	1048576			yes	global	no	sysvar	The memory in which the engine caches tables and indexes
 Korbe_buffer_pool_wait_free	integer	?	?	?					no		no	statvar
 Korbe_buffer_pool_write_requests	integer	?	?	?					no		no	statvar
-korbe_change_buffer_max_size	?	?	?	?	?	?	?	?	?	global	no	sysvar
+korbe_change_buffer_max_size	integer	?	?	?	?	?	?	?	?	global	no	sysvar
 korbe_change_buffering	enumeration	?	?	?	all			none;inserts;deletes;changes;purges;all	?	global	no	sysvar
 korbe_change_buffering_debug	?	?	?	?	?	?	?	?	?	global	no	sysvar
-korbe_checkpoint_disabled	?	?	?	?	?	?	?	?	?	global	no	sysvar
+korbe_checkpoint_disabled	boolean	?	?	?	?	?	?	?	?	global	no	sysvar
 korbe_checksum_algorithm	enumeration	5.6.3			crc32			korbe;crc32;none;strict_korbe;strict_crc32;strict_none	yes	global	no	sysvar
-korbe_checksums	?	5.0.3	5.6.3	8.0.0	?	?	?	?	?	global	no	sysvar
-korbe_cmp_per_index_enabled	?	?	?	?	?	?	?	?	?	global	no	sysvar
-korbe_commit_concurrency	?	?	?	?	?	?	?	?	?	global	no	sysvar
+korbe_checksums	boolean	5.0.3	5.6.3	8.0.0	?	?	?	?	?	global	no	sysvar
+korbe_cmp_per_index_enabled	boolean	?	?	?	?	?	?	?	?	global	no	sysvar
+korbe_commit_concurrency	integer	?	?	?	?	?	?	?	?	global	no	sysvar
 korbe_compress_debug	enumeration	?	?	?	none			none;zlib;lz4;lz4hc	?	global	no	sysvar
-korbe_compression_failure_threshold_pct	?	?	?	?	?	?	?	?	?	global	no	sysvar
-korbe_compression_level	?	?	?	?	?	?	?	?	?	global	no	sysvar
-korbe_compression_pad_pct_max	?	?	?	?	?	?	?	?	?	global	no	sysvar
-korbe_concurrency_tickets	?	?	?	?	?	?	?	?	?	global	no	sysvar
+korbe_compression_failure_threshold_pct	integer	?	?	?	?	?	?	?	?	global	no	sysvar
+korbe_compression_level	integer	?	?	?	?	?	?	?	?	global	no	sysvar
+korbe_compression_pad_pct_max	integer	?	?	?	?	?	?	?	?	global	no	sysvar
+korbe_concurrency_tickets	integer	?	?	?	?	?	?	?	?	global	no	sysvar
 korbe_data_file_path	string				krdata1:12M:autoextend				no	global	no	sysvar
 Korbe_data_fsyncs	integer	?	?	?					no		no	statvar
 korbe_data_home_dir	dirname								no	global	no	sysvar
@@ -730,48 +730,48 @@ Korbe_data_reads	integer	?	?	?					no		no	statvar	The number of reads from data 
 Korbe_data_writes	integer	?	?	?					no		no	statvar	The number of writes to data files
 Korbe_data_written	integer	?	?	?					no		no	statvar
 korbe_ddl_log_crash_reset_debug	?	?	?	?	?	?	?	?	?	global	no	sysvar
-korbe_deadlock_detect	?	?	?	?	?	?	?	?	?	global	no	sysvar	Whether the engine looks for transactions that wait for each other
-korbe_dedicated_server	?	?	?	?	?	?	?	?	?	global	no	sysvar
+korbe_deadlock_detect	boolean	?	?	?	?	?	?	?	?	global	no	sysvar	Whether the engine looks for transactions that wait for each other
+korbe_dedicated_server	boolean	?	?	?	?	?	?	?	?	global	no	sysvar
 korbe_default_row_format	enumeration	?	?	?	DYNAMIC			DYNAMIC;COMPACT;REDUNDANT	?	global	no	sysvar
 Korbe_dblwr_pages_written	integer	?	?	?					no		no	statvar
 Korbe_dblwr_writes	integer	?	?	?					no		no	statvar
-korbe_directories	?	?	?	?					?	global	no	sysvar
-korbe_disable_sort_file_cache	?	?	?	?	?	?	?	?	?	global	no	sysvar
-korbe_disable_resize_buffer_pool_debug	?	5.7.6		8.0.0	?	?	?	?	?	global	no	sysvar
-korbe_doublewrite	?	?	?	?	?	?	?	?	?	global	no	sysvar
-korbe_doublewrite_batch_size	?	8.0.20			?	?	?	?	?	global	no	sysvar
-korbe_doublewrite_dir	?	8.0.20							?	global	no	sysvar
+korbe_directories	dirname	?	?	?					?	global	no	sysvar
+korbe_disable_sort_file_cache	boolean	?	?	?	?	?	?	?	?	global	no	sysvar
+korbe_disable_resize_buffer_pool_debug	boolean	5.7.6		8.0.0	?	?	?	?	?	global	no	sysvar
+korbe_doublewrite	boolean	?	?	?	?	?	?	?	?	global	no	sysvar
+korbe_doublewrite_batch_size	integer	8.0.20			?	?	?	?	?	global	no	sysvar
+korbe_doublewrite_dir	dirname	8.0.20							?	global	no	sysvar
 korbe_doublewrite_files	integer	8.0.20			korbe_buffer_pool_instances * 2	2	256		no	global	no	sysvar
 korbe_doublewrite_pages	integer	8.0.20			korbe_write_io_threads value	korbe_write_io_threads value	512		no	global	no	sysvar
 korbe_extra_dirty_writes	boolean			5.4.2	ON				no	global	no	sysvar
 korbe_fast_shutdown	integer				1			0;1;2	?	global	no	sysvar
 korbe_fil_make_page_dirty_debug	?	?	?	?	?	?	?	?	?	global	no	sysvar
 korbe_file_format	string	5.4.2	5.7.7	8.0.0	Dunmere			Marlo;Dunmere	yes	global	no	sysvar
-korbe_file_format_check	?	5.4.2	5.7.7	8.0.0	?	?	?	?	?	global	no	sysvar
+korbe_file_format_check	boolean	5.4.2	5.7.7	8.0.0	?	?	?	?	?	global	no	sysvar
 korbe_file_format_max	string	5.5.5	5.7.7	8.0.0	Dunmere			Marlo;Dunmere	?	global	no	sysvar
-korbe_file_io_threads	?			5.5.0	?	?	?	?	?	global	no	sysvar
-korbe_file_per_table	?	4.1.1			?	?	?	?	?	global	no	sysvar	Whether each new table gets a file of its own
-korbe_fill_factor	?	?	?	?	?	?	?	?	?	global	no	sysvar
-korbe_flush_log_at_timeout	?	?	?	?	?	?	?	?	?	global	no	sysvar
+korbe_file_io_threads	integer			5.5.0	?	?	?	?	?	global	no	sysvar
+korbe_file_per_table	boolean	4.1.1			?	?	?	?	?	global	no	sysvar	Whether each new table gets a file of its own
+korbe_fill_factor	integer	?	?	?	?	?	?	?	?	global	no	sysvar
+korbe_flush_log_at_timeout	integer	?	?	?	?	?	?	?	?	global	no	sysvar
 korbe_flush_log_at_trx_commit	enumeration				1			0;1;2	?	global	no	sysvar	Whether the redo log is written and flushed at each commit, or about once a second
 korbe_flush_method	string				fsync			fsync;O_DSYNC;littlesync;nosync;O_DIRECT;O_DIRECT_NO_FSYNC	no	global	no	sysvar	How data and log files are written to disk
 korbe_flush_neighbors	enumeration	?	?	?	0			0;1;2	?	global	no	sysvar
-korbe_flush_sync	?	?	?	?	?	?	?	?	?	global	no	sysvar
-korbe_flushing_avg_loops	?	?	?	?	?	?	?	?	?	global	no	sysvar
-korbe_force_load_corrupted	?	?	?	?	?	?	?	?	?	global	no	sysvar
-korbe_force_recovery	?				?	?	?	?	?	global	no	sysvar	How far the engine goes to start with damaged data; above 0 only for rescue
+korbe_flush_sync	boolean	?	?	?	?	?	?	?	?	global	no	sysvar
+korbe_flushing_avg_loops	integer	?	?	?	?	?	?	?	?	global	no	sysvar
+korbe_force_load_corrupted	boolean	?	?	?	?	?	?	?	?	global	no	sysvar
+korbe_force_recovery	integer				?	?	?	?	?	global	no	sysvar	How far the engine goes to start with damaged data; above 0 only for rescue
 korbe_fsync_threshold	integer	8.0.13			0	0	2**64-1		yes	global	no	sysvar
-korbe_ft_aux_table	?	?	?	?					?	global	no	sysvar
-korbe_ft_cache_size	?	?	?	?	?	?	?	?	?	global	no	sysvar
-korbe_ft_enable_diag_print	?	?	?	?	?	?	?	?	?	global	no	sysvar
-korbe_ft_enable_stopword	?	?	?	?	?	?	?	?	yes	global, session	no	sysvar
-korbe_ft_max_token_size	?	?	?	?	?	?	?	?	?	global	no	sysvar
-korbe_ft_min_token_size	?	?	?	?	?	?	?	?	?	global	no	sysvar
-korbe_ft_num_word_optimize	?	?	?	?	?	?	?	?	?	global	no	sysvar
+korbe_ft_aux_table	string	?	?	?					?	global	no	sysvar
+korbe_ft_cache_size	integer	?	?	?	?	?	?	?	?	global	no	sysvar
+korbe_ft_enable_diag_print	boolean	?	?	?	?	?	?	?	?	global	no	sysvar
+korbe_ft_enable_stopword	boolean	?	?	?	?	?	?	?	yes	global, session	no	sysvar
+korbe_ft_max_token_size	integer	?	?	?	?	?	?	?	?	global	no	sysvar
+korbe_ft_min_token_size	integer	?	?	?	?	?	?	?	?	global	no	sysvar
+korbe_ft_num_word_optimize	integer	?	?	?	?	?	?	?	?	global	no	sysvar
 korbe_ft_result_cache_limit	integer	?	?	?	?	?	2**32-1		?	global	no	sysvar
-korbe_ft_server_stopword_table	?	?	?	?	NULL				?	global	no	sysvar
-korbe_ft_sort_pll_degree	?	?	?	?	?	?	?	?	?	global	no	sysvar
-korbe_ft_total_cache_size	?	?	?	?	?	?	?	?	?	global	no	sysvar
+korbe_ft_server_stopword_table	string	?	?	?	NULL				?	global	no	sysvar
+korbe_ft_sort_pll_degree	integer	?	?	?	?	?	?	?	?	global	no	sysvar
+korbe_ft_total_cache_size	integer	?	?	?	?	?	?	?	?	global	no	sysvar
 korbe_ft_user_stopword_table	string	5.6.4			NULL				yes	global, session	no	sysvar
 Korbe_have_atomic_builtins	integer	5.4.2							no		no	statvar
 Korbe_have_sync_atomic	integer			5.4.2					no		no	statvar
