@@ -33,7 +33,7 @@ function NimbraSetup({ assistant, state }: CloudProperties): ReactNode {
         </>
       ) : (
         <>
-          <b>Access to Halvex Cloud is not configured for this computer.</b>
+          <b className="no-access">Access to Halvex Cloud is not configured for this computer.</b>
           <p>
             Before starting, access to Halvex Cloud needs to be prepared. Click{" "}
             <b>Nimbra Sign In</b> to securely sign in to your Nimbra account and automatically set
