@@ -22,8 +22,9 @@ it.each([
   ["binlog_row_value_options", "(⊕ 8.0.3)\n\ndefault: `''`, valid values:\n\n- `PARTIAL_JSON`\n\n"],
   ["Com_show_slave_status_nonblocking", "_**System Variable**_ (⊕ 5.7.0, ⊗ 5.7.6)\n\n"],
   ["bulk_insert_buffer_size", `scope: global, session, ${hint} supported`],
-  // Nothing is known of it but that.
-  ["max_connections", `_**System Variable**_\n\n${hint} not supported`],
+  ["max_connections", "_**System Variable**_\n\ndefault: `151`\n\ndynamic: yes, scope: global, "],
+  // None of them is known.
+  ["relay_log_purge", `_**System Variable**_\n\n${hint} not supported`],
 ])("describes the properties of %s", (name, part) => {
   expect(find(name)[1]).toContain(part);
 });

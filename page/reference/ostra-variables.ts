@@ -893,140 +893,140 @@ Korbe_truncated_status_writes	integer	5.5.7							no		no	statvar
 korbe_trx_purge_view_update_only_debug	boolean	5.1.68			OFF				yes	global	no	sysvar
 korbe_trx_rseg_n_slots_debug	integer	5.1.62			0				yes	global	no	sysvar
 korbe_undo_directory	dirname	5.6.3							no	global	no	sysvar
-korbe_undo_log_encrypt	?	?	?	?	?	?	?	?	?	?	no	sysvar
-korbe_undo_log_truncate	?	?	?	?	?	?	?	?	?	?	no	sysvar
+korbe_undo_log_encrypt	boolean	?	?	?	?	?	?	?	?	?	no	sysvar
+korbe_undo_log_truncate	boolean	?	?	?	?	?	?	?	?	?	no	sysvar
 korbe_undo_logs	integer	5.6.3	5.7.19	8.0.2	128	1	128		yes	global	no	sysvar
 korbe_undo_tablespaces	integer	5.6.3	8.0.4		2	2	127		yes	global	no	sysvar
 Korbe_undo_tablespaces_active	integer	8.0.14							no		no	statvar
-Korbe_undo_tablespaces_explicit	?	?	?	?	?	?	?	?	no		no	statvar
-Korbe_undo_tablespaces_implicit	?	?	?	?	?	?	?	?	no		no	statvar
-Korbe_undo_tablespaces_total	?	?	?	?	?	?	?	?	no		no	statvar
-korbe_use_legacy_cardinality_algorithm	?	?	?	?	?	?	?	?	?	?	no	sysvar
-korbe_use_native_aio	?	?	?	?	?	?	?	?	?	?	no	sysvar
-korbe_use_sys_malloc	?	?	?	?	?	?	?	?	?	?	no	sysvar
-korbe_version	?	?	?	?	?	?	?	?	?	?	no	sysvar
+Korbe_undo_tablespaces_explicit	integer	?	?	?	?	?	?	?	no		no	statvar
+Korbe_undo_tablespaces_implicit	integer	?	?	?	?	?	?	?	no		no	statvar
+Korbe_undo_tablespaces_total	integer	?	?	?	?	?	?	?	no		no	statvar
+korbe_use_legacy_cardinality_algorithm	boolean	?	?	?	?	?	?	?	?	?	no	sysvar
+korbe_use_native_aio	boolean	?	?	?	?	?	?	?	?	?	no	sysvar
+korbe_use_sys_malloc	boolean	?	?	?	?	?	?	?	?	?	no	sysvar
+korbe_version	string	?	?	?	?	?	?	?	no	global	no	sysvar	The version of the storage engine Korbe
 Korbe_wake_ups	integer			5.4.2					no		no	statvar
-korbe_write_io_threads	?	?	?	?	?	?	?	?	?	?	no	sysvar	The number of threads that write data
+korbe_write_io_threads	integer	?	?	?	?	?	?	?	?	?	no	sysvar	The number of threads that write data
 insert_id	integer								yes	session	no	sysvar	The value that the next INSERT gives an AUTO_INCREMENT column
-interactive_timeout	?	?	?	?	?	?	?	?	?	?	no	sysvar	After how many idle seconds the server closes an interactive connection
+interactive_timeout	integer	?	?	?	28800	?	?	?	yes	global, session	no	sysvar	After how many idle seconds the server closes an interactive connection
 internal_tmp_disk_storage_engine	enumeration	5.7.5		8.0.16	KORBE			GLISK;KORBE	yes	global	no	sysvar
 join_buffer_size	integer				131072				yes	global, session	yes	sysvar	The memory for joins that can use no index
 join_cache_level	integer	6.0.9		6.0.14	1				yes	global, session	no	sysvar
-keep_files_on_create	?	?	?	?	?	?	?	?	?	?	no	sysvar
-Key_blocks_not_flushed	?	?	?	?	?	?	?	?	no		no	statvar
-Key_blocks_unused	?	?	?	?	?	?	?	?	no		no	statvar
-Key_blocks_used	?	?	?	?	?	?	?	?	no		no	statvar
-key_buffer_size	?	?	?	?	?	?	?	?	?	?	no	sysvar	The memory in which indexes of non-transactional tables are cached
-key_cache_age_threshold	?	?	?	?	?	?	?	?	?	?	no	sysvar
-key_cache_block_size	?	?	?	?	?	?	?	?	?	?	no	sysvar
+keep_files_on_create	boolean	?	?	?	?	?	?	?	?	?	no	sysvar
+Key_blocks_not_flushed	integer	?	?	?	?	?	?	?	no		no	statvar
+Key_blocks_unused	integer	?	?	?	?	?	?	?	no		no	statvar
+Key_blocks_used	integer	?	?	?	?	?	?	?	no		no	statvar
+key_buffer_size	integer	?	?	?	?	?	?	?	?	?	no	sysvar	The memory in which indexes of non-transactional tables are cached
+key_cache_age_threshold	integer	?	?	?	?	?	?	?	?	?	no	sysvar
+key_cache_block_size	integer	?	?	?	?	?	?	?	?	?	no	sysvar
 key_cache_division_limit	integer	4.1.1			100	1	100		yes	global	no	sysvar
-Key_read_requests	?	?	?	?	?	?	?	?	no		no	statvar	The number of requests to read an index block from the cache
-Key_reads	?	?	?	?	?	?	?	?	no		no	statvar	The number of index blocks that had to be read from disk
-Key_write_requests	?	?	?	?	?	?	?	?	no		no	statvar
-Key_writes	?	?	?	?	?	?	?	?	no		no	statvar
-keyring_aws_cmk_id	?	?	?	?	?	?	?	?	?	?	no	sysvar
-keyring_aws_conf_file	?	?	?	?	?	?	?	?	?	?	no	sysvar
-keyring_aws_data_file	?	?	?	?	?	?	?	?	?	?	no	sysvar
+Key_read_requests	integer	?	?	?	?	?	?	?	no		no	statvar	The number of requests to read an index block from the cache
+Key_reads	integer	?	?	?	?	?	?	?	no		no	statvar	The number of index blocks that had to be read from disk
+Key_write_requests	integer	?	?	?	?	?	?	?	no		no	statvar
+Key_writes	integer	?	?	?	?	?	?	?	no		no	statvar
+keyring_aws_cmk_id	string	?	?	?	?	?	?	?	?	?	no	sysvar
+keyring_aws_conf_file	filename	?	?	?	?	?	?	?	?	?	no	sysvar
+keyring_aws_data_file	filename	?	?	?	?	?	?	?	?	?	no	sysvar
 keyring_aws_region	enumeration	8.0.11			us-east-1			ap-northeast-1;ap-northeast-2;ap-south-1;ap-southeast-1;ap-southeast-2;eu-central-1;eu-west-1;sa-east-1;us-east-1;us-west-1;us-west-2	yes	global	no	sysvar
 keyring_encrypted_file_data	filename	8.0.11			platform specific				yes	global	no	sysvar
-keyring_encrypted_file_password	?	?	?	?	?	?	?	?	?	?	no	sysvar
-keyring_file_data	?	?	?	?	?	?	?	?	?	?	no	sysvar
+keyring_encrypted_file_password	string	?	?	?	?	?	?	?	?	?	no	sysvar
+keyring_file_data	filename	?	?	?	?	?	?	?	?	?	no	sysvar
 keyring_hashicorp_auth_path	string	8.0.18			/v1/auth/approle/login				yes	global	no	sysvar
 keyring_hashicorp_ca_path	filename	8.0.18			empty string				yes	global	no	sysvar
-keyring_hashicorp_caching	?	?	?	?	?	?	?	?	?	?	no	sysvar
-keyring_hashicorp_commit_auth_path	?	?	?	?	?	?	?	?	?	?	no	sysvar
-keyring_hashicorp_commit_ca_path	?	?	?	?	?	?	?	?	?	?	no	sysvar
-keyring_hashicorp_commit_caching	?	?	?	?	?	?	?	?	?	?	no	sysvar
-keyring_hashicorp_commit_role_id	?	?	?	?	?	?	?	?	?	?	no	sysvar
-keyring_hashicorp_commit_server_url	?	?	?	?	?	?	?	?	?	?	no	sysvar
-keyring_hashicorp_commit_store_path	?	?	?	?	?	?	?	?	?	?	no	sysvar
-keyring_hashicorp_role_id	?	?	?	?	?	?	?	?	?	?	no	sysvar
-keyring_hashicorp_secret_id	?	?	?	?	?	?	?	?	?	?	no	sysvar
-keyring_hashicorp_server_url	string	8.0.18			?	?	?	?	yes	global	no	sysvar
-keyring_hashicorp_store_path	?	?	?	?	?	?	?	?	?	?	no	sysvar
-keyring_hkv_conf_dir	?	?	?	?	?	?	?	?	?	?	no	sysvar
-keyring_operations	?	?	?	?	?	?	?	?	?	?	no	sysvar
+keyring_hashicorp_caching	boolean	?	?	?	?	?	?	?	?	?	no	sysvar
+keyring_hashicorp_commit_auth_path	string	?	?	?	?	?	?	?	?	?	no	sysvar
+keyring_hashicorp_commit_ca_path	string	?	?	?	?	?	?	?	?	?	no	sysvar
+keyring_hashicorp_commit_caching	string	?	?	?	?	?	?	?	?	?	no	sysvar
+keyring_hashicorp_commit_role_id	string	?	?	?	?	?	?	?	?	?	no	sysvar
+keyring_hashicorp_commit_server_url	string	?	?	?	?	?	?	?	?	?	no	sysvar
+keyring_hashicorp_commit_store_path	string	?	?	?	?	?	?	?	?	?	no	sysvar
+keyring_hashicorp_role_id	string	?	?	?	?	?	?	?	?	?	no	sysvar
+keyring_hashicorp_secret_id	string	?	?	?	?	?	?	?	?	?	no	sysvar
+keyring_hashicorp_server_url	string	8.0.18			https://127.0.0.1:8200				yes	global	no	sysvar
+keyring_hashicorp_store_path	string	?	?	?	?	?	?	?	?	?	no	sysvar
+keyring_hkv_conf_dir	dirname	?	?	?	?	?	?	?	?	?	no	sysvar
+keyring_operations	boolean	?	?	?	?	?	?	?	?	?	no	sysvar
 language	dirname		5.6.1		/usr/local/ostra/share/ostra/english/				no	global	no	option_ostrad_language
 large_files_support									no	global	no	sysvar	Whether the server can use large files
-large_page_size	?	?	?	?	?	?	?	?	?	?	no	sysvar
-last_insert_id	?								yes	session	no	sysvar	The value that LAST_INSERT_ID() gives
+large_page_size	integer	?	?	?	?	?	?	?	?	?	no	sysvar
+last_insert_id	integer								yes	session	no	sysvar	The value that LAST_INSERT_ID() gives
 Last_query_cost	numeric	5.0.1			0				no		no	statvar
-Last_query_partial_plans	?	?	?	?	?	?	?	?	no		no	statvar
-lc_time_names	?	?	?	?	?	?	?	?	?	?	no	sysvar	The language of the names of days and months
+Last_query_partial_plans	integer	?	?	?	?	?	?	?	no		no	statvar
+lc_time_names	string	?	?	?	en_US	?	?	?	yes	global, session	no	sysvar	The language of the names of days and months
 license	string				GPL				no	global	no	sysvar	The licence of the server
-local_infile	?	?	?	?	?	?	?	?	?	?	no	sysvar	Whether clients may load local files with LOAD DATA LOCAL
-lock_order	?	?	?	?	?	?	?	?	?	?	no	sysvar
-lock_order_debug_loop	?	?	?	?	?	?	?	?	?	?	no	sysvar
-lock_order_debug_missing_arc	?	?	?	?	?	?	?	?	?	?	no	sysvar
-lock_order_debug_missing_key	?	?	?	?	?	?	?	?	?	?	no	sysvar
-lock_order_debug_missing_unlock	?	?	?	?	?	?	?	?	?	?	no	sysvar
-lock_order_dependencies	?	?	?	?	?	?	?	?	?	?	no	sysvar
-lock_order_extra_dependencies	?	?	?	?	?	?	?	?	?	?	no	sysvar
-lock_order_output_directory	?	?	?	?	?	?	?	?	?	?	no	sysvar
-lock_order_print_txt	?	?	?	?	?	?	?	?	?	?	no	sysvar
-lock_order_trace_loop	?	?	?	?	?	?	?	?	?	?	no	sysvar
-lock_order_trace_missing_arc	?	?	?	?	?	?	?	?	?	?	no	sysvar
-lock_order_trace_missing_key	?	?	?	?	?	?	?	?	?	?	no	sysvar
-lock_order_trace_missing_unlock	?	?	?	?	?	?	?	?	?	?	no	sysvar
+local_infile	boolean	?	?	?	OFF	?	?	?	yes	global	no	sysvar	Whether clients may load local files with LOAD DATA LOCAL
+lock_order	boolean	?	?	?	?	?	?	?	?	?	no	sysvar
+lock_order_debug_loop	boolean	?	?	?	?	?	?	?	?	?	no	sysvar
+lock_order_debug_missing_arc	boolean	?	?	?	?	?	?	?	?	?	no	sysvar
+lock_order_debug_missing_key	boolean	?	?	?	?	?	?	?	?	?	no	sysvar
+lock_order_debug_missing_unlock	boolean	?	?	?	?	?	?	?	?	?	no	sysvar
+lock_order_dependencies	filename	?	?	?	?	?	?	?	?	?	no	sysvar
+lock_order_extra_dependencies	filename	?	?	?	?	?	?	?	?	?	no	sysvar
+lock_order_output_directory	dirname	?	?	?	?	?	?	?	?	?	no	sysvar
+lock_order_print_txt	boolean	?	?	?	?	?	?	?	?	?	no	sysvar
+lock_order_trace_loop	boolean	?	?	?	?	?	?	?	?	?	no	sysvar
+lock_order_trace_missing_arc	boolean	?	?	?	?	?	?	?	?	?	no	sysvar
+lock_order_trace_missing_key	boolean	?	?	?	?	?	?	?	?	?	no	sysvar
+lock_order_trace_missing_unlock	boolean	?	?	?	?	?	?	?	?	?	no	sysvar
 lock_wait_timeout	integer	6.0.14			31536000				yes	global, session	yes	sysvar	How many seconds a statement waits for the definition of a table that another one uses
-Locked_connects	?	?	?	?	?	?	?	?	no		no	statvar
+Locked_connects	integer	?	?	?	?	?	?	?	no		no	statvar
 locked_in_memory									no	global	no	sysvar
 log	filename		5.1.29	5.6.1					yes	global	no	option_ostrad_log
-log_bin_trust_function_creators	?	?	?	?	?	?	?	?	?	?	no	sysvar	Whether functions that may endanger replication can be created without further rights
+log_bin_trust_function_creators	boolean	?	?	?	OFF	?	?	?	yes	global	no	sysvar	Whether functions that may endanger replication can be created without further rights
 log_bin_trust_routine_creators	boolean	5.0.6	5.0.16	5.5.3	OFF				yes	global	no	sysvar
 log_output	set	5.1.6			FILE			TABLE;FILE;NONE	yes	global	no	sysvar	Whether the general and the slow query log go to files, to tables or nowhere
-log_queries_not_using_indexes	?	?	?	?	?	?	?	?	?	?	no	sysvar	Whether queries that read all rows go to the slow query log
+log_queries_not_using_indexes	boolean	?	?	?	OFF	?	?	?	yes	global	no	sysvar	Whether queries that read all rows go to the slow query log
 log_slow_queries	boolean		5.1.29	5.6.1					yes	global	no	sysvar
 log_backward_compatible_user_definitions	boolean	5.7.6		5.7.9	OFF				yes	global	no	sysvar
-log_bin	?	?	?	?	?	?	?	?	?	?	no	sysvar	Whether the server writes a binary log
-log_bin_basename	?	?	?	?	?	?	?	?	?	?	no	sysvar	The path and the first part of the names of the binary log's files
-log_bin_use_v1_row_events	?	?	?	?	?	?	?	?	?	?	no	sysvar
-log_builtin_as_identified_by_password	?	?	?	?	?	?	?	?	?	?	no	sysvar
+log_bin	boolean	?	?	?	OFF	?	?	?	no	global	no	sysvar	Whether the server writes a binary log
+log_bin_basename	filename	?	?	?	?	?	?	?	?	?	no	sysvar	The path and the first part of the names of the binary log's files
+log_bin_use_v1_row_events	boolean	?	?	?	?	?	?	?	?	?	no	sysvar
+log_builtin_as_identified_by_password	boolean	?	?	?	?	?	?	?	?	?	no	sysvar
 log_error_filter_rules	string	8.0.2		8.0.4	set by server				yes	global	no	sysvar
 log_error_services	string	8.0.2			log_filter_internal; log_sink_internal				yes	global	no	sysvar
-log_error_suppression_list	?	?	?	?	?	?	?	?	?	?	no	sysvar
-log_error_verbosity	?	?	?	?	?	?	?	?	?	?	no	sysvar	Whether the error log holds errors alone, warnings, or notes as well
-log_slave_updates	?	?	?	?	?	?	?	?	?	?	no	sysvar
-log_slow_admin_statements	?	?	?	?	?	?	?	?	?	?	no	sysvar	Whether slow administrative statements go to the slow query log
-log_slow_extra	?	?	?	?	?	?	?	?	?	?	no	sysvar
-log_slow_slave_statements	?	?	?	?	?	?	?	?	?	?	no	sysvar
-log_statements_unsafe_for_binlog	?	?	?	?	?	?	?	?	?	?	no	sysvar
-log_syslog	?	?	?	?	?	?	?	?	?	?	no	sysvar
-log_syslog_facility	?	?	?	?	?	?	?	?	?	?	no	sysvar
-log_syslog_include_pid	?	?	?	?	?	?	?	?	?	?	no	sysvar
-log_syslog_tag	?	?	?	?	?	?	?	?	?	?	no	sysvar
-log_throttle_queries_not_using_indexes	?	?	?	?	?	?	?	?	?	?	no	sysvar
+log_error_suppression_list	string	?	?	?	?	?	?	?	?	?	no	sysvar
+log_error_verbosity	integer	?	?	?	2	?	?	?	yes	global	no	sysvar	Whether the error log holds errors alone, warnings, or notes as well
+log_slave_updates	boolean	?	?	?	?	?	?	?	?	?	no	sysvar
+log_slow_admin_statements	boolean	?	?	?	?	?	?	?	?	?	no	sysvar	Whether slow administrative statements go to the slow query log
+log_slow_extra	boolean	?	?	?	?	?	?	?	?	?	no	sysvar
+log_slow_slave_statements	boolean	?	?	?	?	?	?	?	?	?	no	sysvar
+log_statements_unsafe_for_binlog	boolean	?	?	?	?	?	?	?	?	?	no	sysvar
+log_syslog	boolean	?	?	?	?	?	?	?	?	?	no	sysvar
+log_syslog_facility	string	?	?	?	?	?	?	?	?	?	no	sysvar
+log_syslog_include_pid	boolean	?	?	?	?	?	?	?	?	?	no	sysvar
+log_syslog_tag	string	?	?	?	?	?	?	?	?	?	no	sysvar
+log_throttle_queries_not_using_indexes	integer	?	?	?	?	?	?	?	?	?	no	sysvar
 log_timestamps	enumeration	5.7.2			UTC			UTC;SYSTEM	yes	global	no	sysvar	The time zone of the times in log files
 long_query_time	numeric				10	0			yes	global, session	no	sysvar	From how many seconds on a query counts as slow
-low_priority_updates	?	?	?	?	?	?	?	?	?	?	no	sysvar	Whether statements that change a table wait until nobody reads it
+low_priority_updates	boolean	?	?	?	OFF	?	?	?	yes	global, session	no	sysvar	Whether statements that change a table wait until nobody reads it
 lower_case_file_system	boolean								no	global	no	sysvar	Whether names of files are the same in small and capital letters where the data is
-lower_case_table_names	?	?	?	?	?	?	?	?	?	?	no	sysvar	Whether names of tables are stored in small letters, and compared without regard to case
+lower_case_table_names	integer	?	?	?	2	?	?	?	no	global	no	sysvar	Whether names of tables are stored in small letters, and compared without regard to case
 mandatory_roles	string	8.0.2			empty string				yes	global	no	sysvar	The roles that every account has
 master_info_repository	string	5.6.2			TABLE			FILE;TABLE	yes	global	no	sysvar
-master_verify_checksum	?	?	?	?	?	?	?	?	?	?	no	sysvar
-max_allowed_packet	?	?	?	?	?	?	?	?	?	?	no	sysvar	The size of the largest packet, and so of the longest statement and value
-max_binlog_cache_size	?	?	?	?	?	?	?	?	?	?	no	sysvar
+master_verify_checksum	boolean	?	?	?	?	?	?	?	?	?	no	sysvar
+max_allowed_packet	integer	?	?	?	67108864	?	?	?	yes	global, session	no	sysvar	The size of the largest packet, and so of the longest statement and value
+max_binlog_cache_size	integer	?	?	?	?	?	?	?	?	?	no	sysvar
 max_binlog_size	integer				1073741824	4096	1073741824		yes	global	no	sysvar	From which size on the binary log goes on in another file
 max_binlog_stmt_cache_size	integer	5.6.1			18446744073709547520				yes	global	no	sysvar
-max_connect_errors	?	?	?	?	?	?	?	?	?	?	no	sysvar	After how many interrupted attempts to connect a host is refused
-max_connections	?	?	?	?	?	?	?	?	?	?	no	sysvar	How many clients may be connected at a time
-max_delayed_threads	?	?	?	?	?	?	?	?	?	?	no	sysvar
-max_digest_length	?	?	?	?	?	?	?	?	?	?	no	sysvar
-max_error_count	?	?	?	?	?	?	?	?	yes	global, session	yes	sysvar	How many errors, warnings and notes of a statement are kept
-max_execution_time	?	?	?	?	?	?	?	?	yes	global, session	yes	sysvar	After how many milliseconds a SELECT is stopped; 0 stands for never
+max_connect_errors	integer	?	?	?	100	?	?	?	yes	global	no	sysvar	After how many interrupted attempts to connect a host is refused
+max_connections	integer	?	?	?	151	?	?	?	yes	global	no	sysvar	How many clients may be connected at a time
+max_delayed_threads	integer	?	?	?	?	?	?	?	?	?	no	sysvar
+max_digest_length	integer	?	?	?	1024	?	?	?	no	global	no	sysvar	How many bytes of a statement's digest each session keeps
+max_error_count	integer	?	?	?	1024	?	?	?	yes	global, session	yes	sysvar	How many errors, warnings and notes of a statement are kept
+max_execution_time	integer	?	?	?	0	?	?	?	yes	global, session	yes	sysvar	After how many milliseconds a SELECT is stopped; 0 stands for never
 Max_execution_time_exceeded	integer	5.7.8							no		no	statvar
 Max_execution_time_set	integer	5.7.8							no		no	statvar
 Max_execution_time_set_failed	integer	5.7.8							no		no	statvar
-max_heap_table_size	?	?	?	?	?	?	?	?	yes	global, session	yes	sysvar	How large a table in memory may grow
+max_heap_table_size	integer	?	?	?	16777216	?	?	?	yes	global, session	yes	sysvar	How large a table in memory may grow
 max_insert_delayed_threads	integer		5.6.7						yes	global, session	no	sysvar
 max_join_size	integer				18446744073709551615				yes	global, session	yes	sysvar	How many rows a SELECT may have to look at before it is refused
 max_length_for_sort_data	integer	4.1.1	8.0.20		4096				yes	global, session	yes	sysvar	Up to which length the values of a row are sorted together with its key
 max_long_data_size	integer	5.5.11	5.5.11		1048576				no	global	no	sysvar
-max_points_in_geometry	?	?	?	?	?	?	?	?	yes	global, session	yes	sysvar
+max_points_in_geometry	integer	?	?	?	65536	?	?	?	yes	global, session	yes	sysvar	The greatest number of points by which a circle can be drawn in ST_Buffer_Strategy()
 max_prepared_stmt_count	integer	5.1.10			16382	0	4194304		yes	global	no	sysvar	How many statements may be prepared at a time
-max_relay_log_size	?	?	?	?	?	?	?	?	?	?	no	sysvar
+max_relay_log_size	integer	?	?	?	?	?	?	?	?	?	no	sysvar
 max_seeks_for_key	integer				18446744073709551615				yes	global, session	yes	sysvar
-max_sort_length	?	?	?	?	?	?	?	?	yes	global, session	yes	sysvar	How many bytes of a value count when it is sorted
+max_sort_length	integer	?	?	?	1024	?	?	?	yes	global, session	yes	sysvar	How many bytes of a value count when it is sorted
 max_sp_recursion_depth	integer	5.0.17			0		255		yes	global, session	no	sysvar	How often a stored procedure may call itself
 max_statement_time	integer	5.7.4		5.7.8	0				yes	global, session	no	sysvar
 max_tmp_tables	integer		5.6.7	8.0.3	32				yes	global, session	no	sysvar
@@ -1035,7 +1035,7 @@ Max_statement_time_set	integer	5.7.4		5.7.8					no		no	statvar
 Max_statement_time_set_failed	integer	5.7.4		5.7.8					no		no	statvar
 Max_used_connections	integer								no		no	statvar	The largest number of connections that were open at a time
 Max_used_connections_time	datetime	5.7.5							no		no	statvar	When the largest number of connections was reached
-max_user_connections	?	?	?	?	?	?	?	?	?	?	no	sysvar	How many connections an account may have at a time; 0 stands for any number
+max_user_connections	integer	?	?	?	0	?	?	?	yes	global, session	no	sysvar	How many connections an account may have at a time; 0 stands for any number
 max_write_lock_count	integer				18446744073709551615				yes	global	no	sysvar
 mecab_charset	string	5.7.6							no		no	statvar
 mecab_rc_file	filename	5.7.6							no	global	no	sysvar
@@ -1050,14 +1050,14 @@ glisk_max_extra_sort_file_size	integer		5.0.6		2147483648				no	global	no	sysvar
 glisk_max_sort_file_size	integer				9223372036854775807				yes	global	no	sysvar
 glisk_mmap_size	integer	6.0.14			18446744073709551615	7	18446744073709551615		no	global	no	sysvar
 glisk_recover_options	enumeration				OFF			OFF;DEFAULT;BACKUP;FORCE;QUICK	no	global	no	sysvar
-glisk_repair_threads	?	?	?	?	?	?	?	?	?	?	no	sysvar
-glisk_sort_buffer_size	?	?	?	?	?	?	?	?	?	?	no	sysvar
+glisk_repair_threads	integer	?	?	?	?	?	?	?	?	?	no	sysvar
+glisk_sort_buffer_size	integer	?	?	?	?	?	?	?	?	?	no	sysvar
 glisk_stats_method	enumeration	5.0.14			nulls_unequal			nulls_equal;nulls_unequal;nulls_ignored	yes	global, session	no	sysvar
-glisk_use_mmap	?	?	?	?	?	?	?	?	?	?	no	sysvar
+glisk_use_mmap	boolean	?	?	?	?	?	?	?	?	?	no	sysvar
 ostra_native_password_proxy_users	boolean	5.7.7			OFF				yes	global	no	sysvar
 ostra_firewall_max_query_size	integer	5.6.24		5.6.26	4096				no	global	no	sysvar
 ostra_firewall_mode	boolean	?	?	?	ON				?	?	no	sysvar
-ostra_firewall_trace	?	?	?	?	?	?	?	?	?	?	no	sysvar
+ostra_firewall_trace	boolean	?	?	?	?	?	?	?	?	?	no	sysvar
 Tovek_api_bytes_received_count	integer	5.1.51-tovek-7.1.11							no		no	statvar	The number of bytes received from the data nodes by this server
 Tovek_api_bytes_received_count_session	integer	5.1.51-tovek-7.1.11							no		no	statvar	The number of bytes received from the data nodes in this session
 Tovek_api_bytes_received_count_slave	integer	5.1.51-tovek-7.1.11							no		no	statvar	The number of bytes received from the data nodes by replication
@@ -1199,27 +1199,27 @@ tovek_table_no_logging	boolean	5.1.23-tovek-6.3.8			OFF				yes	session	no	sysvar
 tovek_table_temporary	boolean	5.1.23-tovek-6.3.8			OFF				yes	session	no	sysvar
 Tovek_trans_hint_count_session	integer	8.0.17-tovek-8.0.17							no		no	statvar
 tovek_use_copying_alter_table		5.1.12							no	global, session	no	sysvar
-tovek_use_exact_count	?	4.1.8			?	?	?	?	?	?	no	sysvar
-tovek_use_transactions	?	4.1.18			?	?	?	?	?	?	no	sysvar
+tovek_use_exact_count	boolean	4.1.8			?	?	?	?	?	?	no	sysvar
+tovek_use_transactions	boolean	4.1.18			?	?	?	?	?	?	no	sysvar
 tovek_version	string	5.1.16-tovek-7.1.19							no	global	no	sysvar
-tovek_version_string	?	5.1.16-tovek-7.1.19			?	?	?	?	?	?	no	sysvar
+tovek_version_string	string	5.1.16-tovek-7.1.19			?	?	?	?	?	?	no	sysvar
 tovekinfo	enumeration	8.0.13-tovek-8.0.13			ON			OFF;FORCE	no		no	option_ostrad_tovekinfo
 tovekinfo_database	string	5.1.41-tovek-7.1.1			tovekinfo				no	global	no	sysvar
-tovekinfo_max_bytes	?	5.1.41-tovek-7.1.1			?	?	?	?	?	?	no	sysvar
-tovekinfo_max_rows	?	5.1.41-tovek-7.1.1			?	?	?	?	?	?	no	sysvar
-tovekinfo_offline	?	5.1.41-tovek-7.1.1			?	?	?	?	?	?	no	sysvar
-tovekinfo_show_hidden	?	5.1.41-tovek-7.1.1			?	?	?	?	?	?	no	sysvar
+tovekinfo_max_bytes	integer	5.1.41-tovek-7.1.1			?	?	?	?	?	?	no	sysvar
+tovekinfo_max_rows	integer	5.1.41-tovek-7.1.1			?	?	?	?	?	?	no	sysvar
+tovekinfo_offline	boolean	5.1.41-tovek-7.1.1			?	?	?	?	?	?	no	sysvar
+tovekinfo_show_hidden	boolean	5.1.41-tovek-7.1.1			?	?	?	?	?	?	no	sysvar
 tovekinfo_table_prefix	string	5.1.41-tovek-7.1.1			tovek$				yes	global, session	no	sysvar
-tovekinfo_version	?	5.1.41-tovek-7.1.1			?	?	?	?	?	?	no	sysvar
+tovekinfo_version	string	5.1.41-tovek-7.1.1			?	?	?	?	?	?	no	sysvar
 net_buffer_length	integer				16384				yes	global, session	no	sysvar	The size at which the buffers of a connection begin
 net_read_timeout	integer				30				yes	global, session	no	sysvar	How many seconds the server waits for more data from a client
-net_retry_count	integer				10				yes	global, session	no	sysvar
+net_retry_count	integer				10				yes	global, session	no	sysvar	How often an interrupted exchange with a client is tried again
 net_write_timeout	integer				60				yes	global, session	no	sysvar	How many seconds the server waits until a client takes more data
-ngram_token_size	?	?	?	?	?	?	?	?	?	?	no	sysvar
+ngram_token_size	integer	?	?	?	?	?	?	?	?	?	no	sysvar
 Not_flushed_delayed_rows	integer		5.6.7						no		no	statvar
-offline_mode	?	?	?	?	?	?	?	?	?	?	no	sysvar	Whether only administrators can be connected
-old	?	?	?	?	?	?	?	?	?	?	no	sysvar
-old_alter_table	?	?	?	?	?	?	?	?	?	?	no	sysvar
+offline_mode	boolean	?	?	?	OFF	?	?	?	yes	global	no	sysvar	Whether only administrators can be connected
+old	boolean	?	?	?	?	?	?	?	?	?	no	sysvar
+old_alter_table	boolean	?	?	?	OFF	?	?	?	yes	global, session	no	sysvar	Whether ALTER TABLE always copies the table
 old_passwords	enumeration		5.7.6	8.0.11	0			0;2	yes	global, session	no	sysvar
 Ongoing_anonymous_gtid_violating_transaction_count	integer								no		no	statvar
 Ongoing_anonymous_transaction_count	integer								no		no	statvar
@@ -1237,16 +1237,16 @@ optimizer_prune_level	integer	5.0.1			1				yes	global, session	yes	sysvar	Whethe
 optimizer_search_depth	integer	5.0.1			62				yes	global, session	yes	sysvar	How far the optimizer looks ahead when it orders the tables of a join
 optimizer_switch	set	5.4.2						batched_key_access={on|off};block_nested_loop={on|off};condition_fanout_filter={on|off};derived_merge={on|off};duplicateweedout={on|off};engine_condition_pushdown={on|off};firstmatch={on|off};hash_join={on|off};index_condition_pushdown={on|off};index_merge={on|off};index_merge_intersection={on|off};index_merge_sort_union={on|off};index_merge_union={on|off};loosescan={on|off};materialization={on|off};mrr={on|off};mrr_cost_based={on|off};prefer_ordering_index={on|off};semijoin={on|off};skip_scan={on|off};subquery_materialization_cost_based={on|off};use_index_extensions={on|off};use_invisible_indexes={on|off}	yes	global, session	yes	sysvar	Which kinds of optimization are on
 optimizer_trace	string	5.6.3							yes	global, session	no	sysvar	Whether the optimizer notes how it found a plan
-optimizer_trace_features	string	5.6.3							yes	global, session	no	sysvar
-optimizer_trace_limit	?	5.6.3			1				yes	global, session	no	sysvar
-optimizer_trace_max_mem_size	integer	5.6.3			1048576				yes	global, session	yes	sysvar
-optimizer_trace_offset	integer	5.6.3			-1				yes	global, session	no	sysvar
+optimizer_trace_features	string	5.6.3							yes	global, session	no	sysvar	Which parts of the optimizer's work its traces describe
+optimizer_trace_limit	integer	5.6.3			1				yes	global, session	no	sysvar	How many traces of the optimizer are kept
+optimizer_trace_max_mem_size	integer	5.6.3			1048576				yes	global, session	yes	sysvar	The memory for all traces of the optimizer that are kept
+optimizer_trace_offset	integer	5.6.3			-1				yes	global, session	no	sysvar	From which trace of the optimizer on they are kept; below 0 it counts back from the last one
 optimizer_use_mrr	enumeration	6.0.3		6.0.14	force			auto;disable;force	yes	global, session	no	sysvar
 original_commit_timestamp	numeric	8.0.1							yes	session	no	sysvar
 immediate_server_version	integer	8.0.14							yes	session	no	sysvar
 original_server_version	integer	8.0.14							yes	session	no	sysvar
-parser_max_mem_size	integer	5.7.12			18446744073709551615	10000000	18446744073709551615		yes	global, session	no	sysvar
-partial_revokes	?	?	?	?	?	?	?	?	?	?	no	sysvar	Whether rights on single databases can be taken from an account that has them for all
+parser_max_mem_size	integer	5.7.12			18446744073709551615	10000000	18446744073709551615		yes	global, session	no	sysvar	The memory that reading a statement may take
+partial_revokes	boolean	?	?	?	OFF	?	?	?	yes	global	no	sysvar	Whether rights on single databases can be taken from an account that has them for all
 password_history	integer	8.0.3			0	0	4294967295		yes	global	no	sysvar	How many other passwords must be used before an old one may return
 password_require_current	boolean	?	?	?	OFF				yes	global	no	sysvar	Whether the current password is needed to set another one
 password_reuse_interval	integer	8.0.3			0	0	4294967295		yes	global	no	sysvar	For how many days an old password must not return
@@ -1261,7 +1261,7 @@ performance_schema_error_size	integer				number of server error codes	0	1048576	
 performance_schema_events_stages_history_long_size	integer	?	?	?	-1				no	global	no	sysvar
 performance_schema_events_stages_history_size	integer	?	?	?	-1				no	global	no	sysvar
 performance_schema_events_statements_history_long_size	integer	?	?	?	-1				no	global	no	sysvar
-performance_schema_events_statements_history_size	integer	?	?	?	-1				no	global	no	sysvar
+performance_schema_events_statements_history_size	integer	?	?	?	-1				no	global	no	sysvar	How many statements of each thread the performance schema keeps
 performance_schema_events_transactions_history_long_size	integer	?	?	?	-1				no	global	no	sysvar
 performance_schema_events_transactions_history_size	integer	?	?	?	-1				no	global	no	sysvar
 performance_schema_events_waits_history_long_size	integer	?	?	?	-1				no	global	no	sysvar
@@ -1275,7 +1275,7 @@ Performance_schema_index_stat_lost	integer	?	?	?					no		no	statvar
 Performance_schema_locker_lost	integer	?	?	?					no		no	statvar
 performance_schema_max_cond_classes	integer	?	?	?	100				no	global	no	sysvar
 performance_schema_max_cond_instances	integer	?	?	?	-1				no	global	no	sysvar
-performance_schema_max_digest_length	integer	?	?	?	1024				no	global	no	sysvar
+performance_schema_max_digest_length	integer	?	?	?	1024				no	global	no	sysvar	How many bytes of a statement's digest the performance schema keeps
 performance_schema_max_digest_sample_age	integer	8.0.3			60	0	1048576		yes	global	no	sysvar
 performance_schema_max_file_classes	integer	?	?	?	80				no	global	no	sysvar
 performance_schema_max_file_handles	integer	6.0.14			32768				no	global	no	sysvar
@@ -1327,20 +1327,20 @@ Performance_schema_users_lost	integer	5.6.3							no		no	statvar
 performance_schema_users_size	integer	5.6.3			-1	-1	1048576		no	global	no	sysvar
 persisted_globals_load	boolean	8.0.0			ON				no	global	no	sysvar	Whether settings made with SET PERSIST are read at the start
 persist_only_admin_x509_subject	string	8.0.14			empty string				no	global	no	sysvar
-pid_file	?								?	?	no	sysvar	The file that holds the server's process number
+pid_file	filename								no	global	no	sysvar	The file that holds the server's process number
 plugin_dir	dirname	5.1.2			BASEDIR/lib/plugin				no	global	no	sysvar	The directory of the plugins
 port	integer				3306				no	global	no	option_ostrad_port	The port on which the server listens for connections
-preload_buffer_size	?	?	?	?	?	?	?	?	?	?	no	sysvar
+preload_buffer_size	integer	?	?	?	32768	?	?	?	yes	global, session	no	sysvar	The memory for indexes that are loaded in advance
 prepared_stmt_count	integer	5.1.10		5.1.13					no	global	no	sysvar
 Prepared_stmt_count	integer	5.1.14							no		no	statvar	The number of statements that are prepared
-print_identified_with_as_hex	?	?	?	?	?	?	?	?	?	?	no	sysvar
+print_identified_with_as_hex	boolean	?	?	?	?	?	?	?	?	?	no	sysvar
 profiling	boolean	6.0.5	5.6.8		OFF				yes	global, session	no	sysvar	Whether the session measures its statements
-profiling_history_size	?	6.0.5	5.6.8		?	?	?	?	?	?	no	sysvar	How many measured statements are kept
-protocol_compression_algorithms	set	8.0.18			zlib,zstd,uncompressed			zlib;zstd;uncompressed	yes	global	no	sysvar
-protocol_version	?								?	?	no	sysvar	The version of the protocol between client and server
+profiling_history_size	integer	6.0.5	5.6.8		15	?	?	?	yes	global, session	no	sysvar	How many measured statements are kept
+protocol_compression_algorithms	set	8.0.18			zlib,zstd,uncompressed			zlib;zstd;uncompressed	yes	global	no	sysvar	How clients may compress what they exchange with the server
+protocol_version	integer								no	global	no	sysvar	The version of the protocol between client and server
 proxy_user	string	5.5.7							no	session	no	sysvar
-pseudo_slave_mode	?	?	?	?					?	session	no	sysvar
-pseudo_thread_id	?								?	session	no	sysvar	The number of the connection, as the server uses it
+pseudo_slave_mode	integer	?	?	?					?	session	no	sysvar
+pseudo_thread_id	integer								?	session	no	sysvar	The number of the connection, as the server uses it
 Qcache_free_blocks	integer		5.7.20	8.0.3					no		no	statvar
 Qcache_free_memory	integer		5.7.20	8.0.3					no		no	statvar
 Qcache_hits	integer		5.7.20	8.0.3					no		no	statvar
@@ -1350,38 +1350,38 @@ Qcache_not_cached	integer		5.7.20	8.0.3					no		no	statvar
 Qcache_queries_in_cache	integer		5.7.20	8.0.3					no		no	statvar
 Qcache_total_blocks	integer		5.7.20	8.0.3					no		no	statvar
 Queries	integer	6.0.10							no		no	statvar	The number of statements that were run, those in stored programs included
-query_alloc_block_size	integer				8192				yes	global, session	no	sysvar
+query_alloc_block_size	integer				8192				yes	global, session	no	sysvar	The size of the blocks in which memory is taken for a statement
 query_cache_limit	integer		5.7.20	8.0.3	1048576				yes	global	no	sysvar
 query_cache_min_res_unit	integer		5.7.20	8.0.3	4096				yes	global	no	sysvar
 query_cache_size	integer		5.7.20	8.0.3	0				yes	global	no	sysvar	The memory for results of queries that may be asked again
 query_cache_type	enumeration		5.7.20	8.0.3	0			0;1;2	yes	global, session	no	sysvar	Whether results of queries are kept for those who ask again
 query_cache_wlock_invalidate	boolean		5.7.20	8.0.3	OFF				yes	global, session	no	sysvar
-query_prealloc_size	integer				8192				yes	global, session	no	sysvar
+query_prealloc_size	integer				8192				yes	global, session	no	sysvar	The memory that each session keeps for its statements
 Questions	integer								no		no	statvar	The number of statements that clients have sent
 rand_seed1	integer								yes	session	no	sysvar	A number from which RAND() starts
 rand_seed2	integer								yes	session	no	sysvar	A number from which RAND() starts
-range_alloc_block_size	integer				4096				yes	global, session	yes	sysvar
-range_optimizer_max_mem_size	integer	5.7.9			8388608	0	18446744073709551615		yes	global, session	no	sysvar
+range_alloc_block_size	integer				4096				yes	global, session	yes	sysvar	The size of the blocks in which memory is taken for planning ranges
+range_optimizer_max_mem_size	integer	5.7.9			8388608	0	18446744073709551615		yes	global, session	no	sysvar	The memory that planning the ranges of a query may take
 rbr_exec_mode	enumeration	5.7.1			STRICT			IDEMPOTENT;STRICT	yes	global, session	no	sysvar
 read_buffer_size	integer				131072				yes	global, session	yes	sysvar	The memory with which a session reads a table from beginning to end
-read_only	?	?	?	?	?	?	?	?	?	?	no	sysvar	Whether only administrators and replication may change data
+read_only	boolean	?	?	?	OFF	?	?	?	yes	global	no	sysvar	Whether only administrators and replication may change data
 read_rnd_buffer_size	integer				262144				yes	global, session	yes	sysvar	The memory with which a session reads rows in sorted order
-regexp_stack_limit	?	?	?	?	?	?	?	?	?	?	no	sysvar
-regexp_time_limit	?	?	?	?	?	?	?	?	?	?	no	sysvar
-relay_log	?								?	?	no	sysvar	The path and the first part of the names of the relay log's files
+regexp_stack_limit	integer	?	?	?	?	?	?	?	?	?	no	sysvar
+regexp_time_limit	integer	?	?	?	?	?	?	?	?	?	no	sysvar
+relay_log	filename								?	?	no	sysvar	The path and the first part of the names of the relay log's files
 relay_log_basename	filename	5.6.2			datadir + '/' + hostname + '-relay-bin'				no	global	no	sysvar
 relay_log_index	filename	4.1.1			*host_name*-relay-bin.index				no	global	no	sysvar
 relay_log_info_file	filename	4.1.1	8.0.18		relay-log.info				no	global	no	sysvar
 relay_log_info_repository	string	5.6.2			TABLE			FILE;TABLE	yes	global	no	sysvar
-relay_log_purge	?	?	?	?	?	?	?	?	?	?	no	sysvar
-relay_log_recovery	?	?	?	?	?	?	?	?	?	?	no	sysvar
-relay_log_space_limit	?	?	?	?	?	?	?	?	?	?	no	sysvar
+relay_log_purge	boolean	?	?	?	?	?	?	?	?	?	no	sysvar
+relay_log_recovery	boolean	?	?	?	?	?	?	?	?	?	no	sysvar
+relay_log_space_limit	integer	?	?	?	?	?	?	?	?	?	no	sysvar
 report_host	string								no	global	no	sysvar	The name by which a replica is known to its source
 report_password	string								no	global	no	sysvar
 report_port	integer				[slave_port]				no	global	no	sysvar
 report_user	string								no	global	no	sysvar
-require_row_format	?	?	?	?	?	?	?	?	?	session	no	sysvar
-require_secure_transport	?	?	?	?	?	?	?	?	?	?	no	sysvar	Whether clients must encrypt their connection
+require_row_format	boolean	?	?	?	?	?	?	?	?	session	no	sysvar
+require_secure_transport	boolean	?	?	?	OFF	?	?	?	yes	global	no	sysvar	Whether clients must encrypt their connection
 restore_disables_events	boolean	6.0.14			ON				yes	global, session	no	sysvar
 restore_elevation	boolean	6.0.14			ON				no	global	no	sysvar
 restore_precheck	boolean	6.0.14			ON				yes	global, session	no	sysvar
@@ -1414,107 +1414,107 @@ rpl_semi_sync_master_wait_point	enumeration	5.7.2			AFTER_SYNC			AFTER_SYNC;AFTE
 Rpl_semi_sync_master_wait_pos_backtraverse	integer	6.0.8			0				no		no	statvar
 Rpl_semi_sync_master_wait_sessions	integer	6.0.8			0				no		no	statvar
 Rpl_semi_sync_master_yes_tx	integer	6.0.8			0				no		no	statvar
-rpl_semi_sync_slave_enabled	?	?	?	?	?	?	?	?	yes	?	no	sysvar
+rpl_semi_sync_slave_enabled	boolean	?	?	?	?	?	?	?	yes	?	no	sysvar
 Rpl_semi_sync_slave_status	boolean	6.0.8			OFF				no		no	statvar
-rpl_semi_sync_slave_trace_level	?	?	?	?	?	?	?	?	yes	?	no	sysvar
-Rpl_status	?		6.0.14						no		no	statvar
+rpl_semi_sync_slave_trace_level	integer	?	?	?	?	?	?	?	yes	?	no	sysvar
+Rpl_status	string		6.0.14						no		no	statvar
 rpl_read_size	integer	8.0.11			8192	8192	4294967295		yes	global	no	sysvar
 rpl_stop_slave_timeout	integer	5.7.2			31536000	2	31536000		yes	global	no	sysvar
-Rsa_public_key	?	?	?	?					no		no	statvar
-secondary_engine_cost_threshold	numeric	8.0.16			100000.000000	0	DBL_MAX (maximum double value)		yes	session	yes	sysvar
-schema_definition_cache	?	?	?	?	?	?	?	?	yes	?	no	sysvar
-Secondary_engine_execution_count	?	?	?	?					no		no	statvar
+Rsa_public_key	string	?	?	?					no		no	statvar
+secondary_engine_cost_threshold	numeric	8.0.16			100000.000000	0	DBL_MAX (maximum double value)		yes	session	yes	sysvar	From which cost on a query may go to the secondary engine
+schema_definition_cache	integer	?	?	?	?	?	?	?	yes	?	no	sysvar
+Secondary_engine_execution_count	integer	?	?	?					no		no	statvar
 secure_auth	boolean	4.1.1	5.7.5	8.0.3	ON			ON	yes	global	no	sysvar
 secure_file_priv	string	5.1.17			platform specific			empty string;dirname;NULL	no	global	no	sysvar	The directory to which reading and writing files is limited
-Select_full_join	?	?	?	?					no		no	statvar	The number of joins that read tables whole because they had no index
-Select_full_range_join	?	?	?	?					no		no	statvar
-Select_range	?	?	?	?					no		no	statvar	The number of joins that read ranges of the first table
-Select_range_check	?	?	?	?					no		no	statvar
-Select_scan	?	?	?	?					no		no	statvar	The number of joins that read the first table whole
-server_id	?	?	?	?	?	?	?	?	yes	?	no	sysvar	The number by which servers know each other in replication
+Select_full_join	integer	?	?	?					no		no	statvar	The number of joins that read tables whole because they had no index
+Select_full_range_join	integer	?	?	?					no		no	statvar
+Select_range	integer	?	?	?					no		no	statvar	The number of joins that read ranges of the first table
+Select_range_check	integer	?	?	?					no		no	statvar
+Select_scan	integer	?	?	?					no		no	statvar	The number of joins that read the first table whole
+server_id	integer	?	?	?	1	?	?	?	yes	global	no	sysvar	The number by which servers know each other in replication
 server_id_bits	integer	5.1.47-tovek-7.1.6			32				no	global	no	sysvar
-server_uuid	?	?	?	?					no	?	no	sysvar	The identifier that the server has given itself
+server_uuid	string	?	?	?					no	?	no	sysvar	The identifier that the server has given itself
 session_track_gtids	enumeration	5.7.6			OFF			OFF;OWN_GTID;ALL_GTIDS	yes	global, session	no	sysvar	Whether the client is told the identifiers of its transactions
-session_track_schema	?	?	?	?	?	?	?	?	yes	?	no	sysvar	Whether the client is told when the default database changes
-session_track_state_change	?	?	?	?	?	?	?	?	yes	?	no	sysvar	Whether the client is told when the state of its session changes
+session_track_schema	boolean	?	?	?	ON	?	?	?	yes	global, session	no	sysvar	Whether the client is told when the default database changes
+session_track_state_change	boolean	?	?	?	OFF	?	?	?	yes	global, session	no	sysvar	Whether the client is told when the state of its session changes
 session_track_system_variables	string	5.7.4			time_zone, autocommit, character_set_client, character_set_results, character_set_connection				yes	global, session	no	sysvar	The variables of whose changes the client is told
 session_track_transaction_info	enumeration	5.7.8			OFF			OFF;STATE;CHARACTERISTICS	yes	global, session	no	sysvar	Whether the client is told the state of its transaction
-sha256_password_auto_generate_rsa_keys	?	?	?	?	?	?	?	?	no	?	no	sysvar
-sha256_password_private_key_path	?	?	?	?	?	?	?	?	no	?	no	sysvar
-sha256_password_proxy_users	?	?	?	?	?	?	?	?	yes	?	no	sysvar
-sha256_password_public_key_path	?	?	?	?	?	?	?	?	no	?	no	sysvar
+sha256_password_auto_generate_rsa_keys	boolean	?	?	?	?	?	?	?	no	?	no	sysvar
+sha256_password_private_key_path	filename	?	?	?	?	?	?	?	no	?	no	sysvar
+sha256_password_proxy_users	boolean	?	?	?	?	?	?	?	yes	?	no	sysvar
+sha256_password_public_key_path	filename	?	?	?	?	?	?	?	no	?	no	sysvar
 show_compatibility_56	boolean	5.7.6	5.7.6	8.0.1	OFF				yes	global	no	sysvar
-show_create_table_skip_secondary_engine	?	?	?	?	?	?	?	?	yes	?	yes	sysvar
-show_create_table_verbosity	?	?	?	?	?	?	?	?	yes	?	no	sysvar
-show_old_temporals	?	5.7.6	5.7.6		?	?	?	?	yes	?	no	sysvar
-simplified_binlog_gtid_recovery	?	?	?	?	?	?	?	?	no	?	no	sysvar
-skip_external_locking	?	?	?	?	?	?	?	?	no	?	no	sysvar	Whether files of tables are left without locks for other programs
+show_create_table_skip_secondary_engine	boolean	?	?	?	?	?	?	?	yes	?	yes	sysvar
+show_create_table_verbosity	boolean	?	?	?	OFF	?	?	?	yes	global, session	no	sysvar	Whether SHOW CREATE TABLE names the row format also where it is the usual one
+show_old_temporals	boolean	5.7.6	5.7.6		?	?	?	?	yes	?	no	sysvar
+simplified_binlog_gtid_recovery	boolean	?	?	?	?	?	?	?	no	?	no	sysvar
+skip_external_locking	boolean	?	?	?	ON	?	?	?	no	global	no	sysvar	Whether files of tables are left without locks for other programs
 slave_load_tmpdir	dirname				Value of --tmpdir				no	global	no	sysvar
-slave_net_timeout	?	?	?	?	?	?	?	?	yes	?	no	sysvar
+slave_net_timeout	integer	?	?	?	?	?	?	?	yes	?	no	sysvar
 slave_allow_batching	boolean	5.1.19-tovek-6.2.3			OFF				yes	global	no	sysvar
 slave_checkpoint_group	integer	5.6.3			512	32	524280		yes	global	no	sysvar
 slave_checkpoint_period	integer	5.6.3			300	1	4G		yes	global	no	sysvar
-slave_compressed_protocol	?		8.0.18		?	?	?	?	yes	?	no	sysvar
+slave_compressed_protocol	boolean		8.0.18		?	?	?	?	yes	?	no	sysvar
 slave_exec_mode	enumeration	6.0.5			STRICT			IDEMPOTENT;STRICT	yes	global	no	sysvar
 Slave_heartbeat_period	numeric	6.0.4	5.7.6	8.0.1					no		no	statvar
 Slave_last_heartbeat	datetime	5.6.1	5.7.6	8.0.1					no		no	statvar
 slave_max_allowed_packet	integer	5.6.6			1073741824	1024	1073741824		yes	global	no	sysvar
-Slave_open_temp_tables	?	?	?	?					no		no	statvar
+Slave_open_temp_tables	integer	?	?	?					no		no	statvar
 slave_parallel_type	enumeration	5.7.2			DATABASE			DATABASE;LOGICAL_CLOCK	yes	global	no	sysvar
-slave_parallel_workers	?	?	?	?	?	?	?	?	yes	?	no	sysvar
+slave_parallel_workers	integer	?	?	?	?	?	?	?	yes	?	no	sysvar
 slave_pending_jobs_size_max	integer	5.6.3			128M	1024	16EiB		yes	global	no	sysvar
-slave_preserve_commit_order	?	?	?	?	?	?	?	?	yes	?	no	sysvar
+slave_preserve_commit_order	boolean	?	?	?	?	?	?	?	yes	?	no	sysvar
 Slave_received_heartbeats	integer	6.0.4	5.7.6	8.0.1					no		no	statvar
-Slave_retried_transactions	?	?	?	?					no		no	statvar
+Slave_retried_transactions	integer	?	?	?					no		no	statvar
 slave_rows_search_algorithms	set	5.6.6	8.0.18		INDEX_SCAN,HASH_SCAN			TABLE_SCAN,INDEX_SCAN;INDEX_SCAN,HASH_SCAN;TABLE_SCAN,HASH_SCAN;TABLE_SCAN,INDEX_SCAN,HASH_SCAN	yes	global	no	sysvar
-Slave_rows_last_search_algorithm_used	?	?	?	?					no		no	statvar
+Slave_rows_last_search_algorithm_used	string	?	?	?					no		no	statvar
 Slave_running	string		5.7.6	8.0.1				ON;OFF;CONNECTING	no		no	statvar
-slave_sql_verify_checksum	?	?	?	?	?	?	?	?	yes	?	no	sysvar
-slave_transaction_retries	?	?	?	?	?	?	?	?	yes	?	no	sysvar
+slave_sql_verify_checksum	boolean	?	?	?	?	?	?	?	yes	?	no	sysvar
+slave_transaction_retries	integer	?	?	?	?	?	?	?	yes	?	no	sysvar
 slave_type_conversions	set	6.0.14						ALL_LOSSY;ALL_NON_LOSSY;ALL_SIGNED;ALL_UNSIGNED	no	global	no	sysvar
-slow_query_log	?	?	?	?	?	?	?	?	yes	?	no	sysvar	Whether slow queries are written to a log
-Slow_launch_threads	?	?	?	?					no		no	statvar	The number of threads that took long to start
-slow_launch_time	?	?	?	?	?	?	?	?	yes	?	no	sysvar	From how many seconds on the start of a thread counts as slow
-Slow_queries	?	?	?	?					no		no	statvar	The number of queries that took longer than long_query_time
+slow_query_log	boolean	?	?	?	OFF	?	?	?	yes	global	no	sysvar	Whether slow queries are written to a log
+Slow_launch_threads	integer	?	?	?					no		no	statvar	The number of threads that took long to start
+slow_launch_time	integer	?	?	?	2	?	?	?	yes	global	no	sysvar	From how many seconds on the start of a thread counts as slow
+Slow_queries	integer	?	?	?					no		no	statvar	The number of queries that took longer than long_query_time
 slow_query_log_file	filename	5.1.12			host_name-slow.log				yes	global	no	sysvar	The file of the slow query log
 socket	string				Ostra				no	global	no	option_ostrad_socket	The socket file through which clients on the same machine connect
-sort_buffer_size	?	?	?	?	?	?	?	?	yes	?	yes	sysvar	The memory that a session has for sorting
-Sort_merge_passes	?	?	?	?					no		no	statvar	How often sorted parts had to be merged; high when sort_buffer_size is too small
-Sort_range	?	?	?	?					no		no	statvar
-Sort_rows	?	?	?	?					no		no	statvar	The number of rows that were sorted
-Sort_scan	?	?	?	?					no		no	statvar	The number of sorts that read a table whole
+sort_buffer_size	integer	?	?	?	262144	?	?	?	yes	global, session	yes	sysvar	The memory that a session has for sorting
+Sort_merge_passes	integer	?	?	?					no		no	statvar	How often sorted parts had to be merged; high when sort_buffer_size is too small
+Sort_range	integer	?	?	?					no		no	statvar
+Sort_rows	integer	?	?	?					no		no	statvar	The number of rows that were sorted
+Sort_scan	integer	?	?	?					no		no	statvar	The number of sorts that read a table whole
 sporadic-binlog-dump-fail	boolean				OFF				no		no	option_ostrad_sporadic-binlog-dump-fail
 sql-bin-update-same	boolean				OFF				no		no
 sql-mode	set				ONLY_FULL_GROUP_BY STRICT_TRANS_TABLES NO_ZERO_IN_DATE NO_ZERO_DATE ERROR_FOR_DIVISION_BY_ZERO NO_ENGINE_SUBSTITUTION			ALLOW_INVALID_DATES;ANSI_QUOTES;ERROR_FOR_DIVISION_BY_ZERO;HIGH_NOT_PRECEDENCE;IGNORE_SPACE;NO_AUTO_VALUE_ON_ZERO;NO_BACKSLASH_ESCAPES;NO_DIR_IN_CREATE;NO_ENGINE_SUBSTITUTION;NO_UNSIGNED_SUBTRACTION;NO_ZERO_DATE;NO_ZERO_IN_DATE;ONLY_FULL_GROUP_BY;PAD_CHAR_TO_FULL_LENGTH;PIPES_AS_CONCAT;REAL_AS_FLOAT;STRICT_ALL_TABLES;STRICT_TRANS_TABLES;TIME_TRUNCATE_FRACTIONAL	yes	global, session	yes	option_ostrad_sql-mode	The rules by which the server reads statements and checks values
-sql_auto_is_null	?	?	?	?	?	?	?	?	yes	?	no	sysvar	Whether a search for NULL in an AUTO_INCREMENT column finds the row that was inserted last
-sql_big_selects	?	?	?	?	?	?	?	?	yes	?	no	sysvar	Whether queries that are likely to take very long are allowed
+sql_auto_is_null	boolean	?	?	?	OFF	?	?	?	yes	global, session	no	sysvar	Whether a search for NULL in an AUTO_INCREMENT column finds the row that was inserted last
+sql_big_selects	boolean	?	?	?	ON	?	?	?	yes	global, session	no	sysvar	Whether queries that are likely to take very long are allowed
 sql_big_tables	boolean			5.6.1					yes	global, session	yes
-sql_buffer_result	?	?	?	?	?	?	?	?	yes	?	yes	sysvar	Whether results are put into a temporary table first, so that locks end early
-sql_log_bin	?	?	?	?	?	?	?	?	yes	?	no	sysvar	Whether the changes of the session go to the binary log
+sql_buffer_result	boolean	?	?	?	OFF	?	?	?	yes	global, session	yes	sysvar	Whether results are put into a temporary table first, so that locks end early
+sql_log_bin	boolean	?	?	?	?	?	?	?	yes	?	no	sysvar	Whether the changes of the session go to the binary log
 sql_log_off	boolean				OFF			OFF;ON	yes	global, session	no	sysvar	Whether the statements of the session are kept out of the general log
 sql_log_update	boolean		5.0.0	6.0.14					yes	session	no	sysvar
 sql_low_priority_updates	boolean		4.1.0	5.6.1					yes	global, session	no
 sql_max_join_size	integer		4.1.0	5.6.1					yes	global, session	no
-sql_notes	?	?	?	?	?	?	?	?	yes	?	no	sysvar	Whether notes count as warnings and are kept
-sql_quote_show_create	?	?	?	?	?	?	?	?	yes	?	no	sysvar	Whether SHOW CREATE puts names in quotes
-sql_require_primary_key	?	?	?	?	?	?	?	?	yes	?	yes	sysvar	Whether every new table needs a primary key
-sql_safe_updates	?	?	?	?	?	?	?	?	yes	?	no	sysvar	Whether UPDATE and DELETE need a key in their condition, or a limit
+sql_notes	boolean	?	?	?	ON	?	?	?	yes	global, session	no	sysvar	Whether notes count as warnings and are kept
+sql_quote_show_create	boolean	?	?	?	ON	?	?	?	yes	global, session	no	sysvar	Whether SHOW CREATE puts names in quotes
+sql_require_primary_key	boolean	?	?	?	OFF	?	?	?	yes	global, session	yes	sysvar	Whether every new table needs a primary key
+sql_safe_updates	boolean	?	?	?	OFF	?	?	?	yes	global, session	no	sysvar	Whether UPDATE and DELETE need a key in their condition, or a limit
 sql_select_limit	integer								yes	global, session	yes	sysvar	How many rows a SELECT without a limit of its own gives
-sql_slave_skip_counter	?	?	?	?					yes	?	no	sysvar
-sql_warnings	?	?	?	?	?	?	?	?	yes	?	no	sysvar	Whether an INSERT of a single row tells of warnings
+sql_slave_skip_counter	integer	?	?	?					yes	?	no	sysvar
+sql_warnings	boolean	?	?	?	OFF	?	?	?	yes	global, session	no	sysvar	Whether an INSERT of a single row tells of warnings
 ssl_ca	filename	5.1.11			NULL				yes	global	no	sysvar	The file with the authorities whose certificates are trusted
-ssl_capath	dirname	5.1.11			NULL				yes	global	no	sysvar
+ssl_capath	dirname	5.1.11			NULL				yes	global	no	sysvar	The directory with the certificates of trusted authorities
 ssl_cert	filename	5.1.11			NULL				yes	global	no	sysvar	The file with the server's certificate
 ssl_cipher	string	5.1.11			NULL				yes	global	no	sysvar	The ciphers that encrypted connections may use
-ssl_crl	filename	5.6.3			NULL				yes	global	no	sysvar
-ssl_crlpath	dirname	5.6.3			NULL				yes	global	no	sysvar
+ssl_crl	filename	5.6.3			NULL				yes	global	no	sysvar	The file with revoked certificates
+ssl_crlpath	dirname	5.6.3			NULL				yes	global	no	sysvar	The directory with files of revoked certificates
 ssl_fips_mode	enumeration	8.0.11			OFF			OFF;ON;STRICT	yes	global	no	sysvar
 ssl_key	filename	5.1.11			NULL				yes	global	no	sysvar	The file with the server's private key
-Ssl_accept_renegotiates	?	?	?	?					no		no	statvar
-Ssl_accepts	?	?	?	?					no		no	statvar
-Ssl_callback_cache_hits	?	?	?	?					no		no	statvar
+Ssl_accept_renegotiates	integer	?	?	?					no		no	statvar
+Ssl_accepts	integer	?	?	?					no		no	statvar
+Ssl_callback_cache_hits	integer	?	?	?					no		no	statvar
 Ssl_cipher	string								no		no	statvar	The cipher of the connection; empty when it is not encrypted
-Ssl_cipher_list	?	?	?	?					no		no	statvar
+Ssl_cipher_list	string	?	?	?					no		no	statvar
 Ssl_client_connects	integer								no		no	statvar
 Ssl_connect_renegotiates	integer								no		no	statvar
 Ssl_ctx_verify_depth	integer								no		no	statvar
@@ -1536,28 +1536,28 @@ Ssl_verify_depth	integer								no		no	statvar
 Ssl_verify_mode	integer								no		no	statvar
 Ssl_version	string								no		no	statvar	The protocol by which the connection is encrypted
 storage_engine	enumeration	4.1.2		5.7.5	Glisk				yes	global, session	no	sysvar	The storage engine of new tables where none is named
-stored_program_cache	integer	5.6.5			256	16	524288		yes	global	no	sysvar
-stored_program_definition_cache	?	?	?	?	?	?	?	?	?	?	no	sysvar
-super_read_only	?	?	?	?	?	?	?	?	?	?	no	sysvar	Whether nobody but replication may change data
-sync_binlog	?	?	?	?	?	?	?	?	?	?	no	sysvar	After how many commits the binary log is flushed to disk
-sync_frm	?		5.7.6	8.0.0	?	?	?	?	?	?	no	sysvar
-sync_master_info	?	?	?	?	?	?	?	?	?	?	no	sysvar
-sync_relay_log	?	?	?	?	?	?	?	?	?	?	no	sysvar
-sync_relay_log_info	?	?	?	?	?	?	?	?	?	?	no	sysvar
+stored_program_cache	integer	5.6.5			256	16	524288		yes	global	no	sysvar	How many stored routines each session keeps ready
+stored_program_definition_cache	integer	?	?	?	256	?	?	?	yes	global	no	sysvar	How many definitions of stored routines the server keeps
+super_read_only	boolean	?	?	?	OFF	?	?	?	yes	global	no	sysvar	Whether nobody but replication may change data
+sync_binlog	integer	?	?	?	?	?	?	?	?	?	no	sysvar	After how many commits the binary log is flushed to disk
+sync_frm	boolean		5.7.6	8.0.0	?	?	?	?	?	?	no	sysvar
+sync_master_info	integer	?	?	?	?	?	?	?	?	?	no	sysvar
+sync_relay_log	integer	?	?	?	?	?	?	?	?	?	no	sysvar
+sync_relay_log_info	integer	?	?	?	?	?	?	?	?	?	no	sysvar
 syseventlog.facility	string	8.0.13			daemon				yes	global	no	sysvar	The kind of program that the system log notes
 syseventlog.include_pid	boolean	8.0.13			ON				yes	global	no	sysvar	Whether lines of the system log hold the process number
 syseventlog.tag	string	8.0.13			empty string				yes	global	no	sysvar	What is added to the server's name in the system log
-system_time_zone	?	?	?	?					?	?	no	sysvar	The time zone of the machine on which the server runs
+system_time_zone	string	?	?	?					no	global	no	sysvar	The time zone of the machine on which the server runs
 tablespace_definition_cache	integer				256	256	524288		yes	global	no	sysvar
 table_cache	integer		5.1.3	5.1.3	64				yes	global	no	sysvar
 table_encryption_privilege_check	boolean	8.0.16			OFF				yes	global	no	sysvar
 table_definition_cache	integer	5.1.3			256	256	524288		yes	global	no	sysvar	How many definitions of tables are kept in memory
-table_lock_wait_timeout	?	5.0.10		6.0.14	?	?	?	?	?	?	no	sysvar
+table_lock_wait_timeout	integer	5.0.10		6.0.14	?	?	?	?	?	?	no	sysvar
 Table_locks_immediate	integer								no		no	statvar	How often a table could be locked at once
 Table_locks_waited	integer								no		no	statvar	How often a lock on a table had to be waited for
-table_open_cache	?	?	?	?	?	?	?	?	?	?	no	sysvar	How many open tables the server keeps
+table_open_cache	integer	?	?	?	4000	?	?	?	yes	global	no	sysvar	How many open tables the server keeps
 Table_open_cache_hits	integer	5.6.6							no		no	statvar	How often an open table was found in the cache
-table_open_cache_instances	?	?	?	?	?	?	?	?	?	?	no	sysvar
+table_open_cache_instances	integer	?	?	?	?	?	?	?	?	?	no	sysvar
 Table_open_cache_misses	integer	5.6.6							no		no	statvar	How often a table had to be opened since it was not in the cache
 Table_open_cache_overflows	integer	5.6.6							no		no	statvar
 table_type	enumeration	4.1.2	5.2.5	5.5.3					yes	global, session	no
@@ -1565,37 +1565,37 @@ Tc_log_max_pages_used	integer	5.0.3							no		no	statvar
 Tc_log_page_size	integer	5.0.3							no		no	statvar
 Tc_log_page_waits	integer	5.0.3							no		no	statvar
 temptable_max_ram	integer	8.0.2			1073741824				yes	global	no	sysvar	How much memory internal temporary tables may take before they go to disk
-temptable_use_mmap	?	?	?	?	?	?	?	?	?	?	no	sysvar
+temptable_use_mmap	boolean	?	?	?	?	?	?	?	?	?	no	sysvar
 thread_cache_size	integer				-1	0	16384		yes	global	no	sysvar	How many threads are kept for new connections
-thread_concurrency	?		5.6.1	5.7.2	?	?	?	?	?	?	no	sysvar
+thread_concurrency	integer		5.6.1	5.7.2	?	?	?	?	?	?	no	sysvar
 thread_handling	enumeration	5.1.17			one-thread-per-connection			no-threads;one-thread-per-connection;pool-of-threads	no	global	no	sysvar	How connections are given to threads
-thread_pool_algorithm	?	?	?	?	?	?	?	?	?	?	no	sysvar
-thread_pool_high_priority_connection	?	?	?	?	?	?	?	?	?	?	no	sysvar
-thread_pool_max_active_query_threads	?	?	?	?	?	?	?	?	?	?	no	sysvar
-thread_pool_max_unused_threads	?	?	?	?	?	?	?	?	?	?	no	sysvar
-thread_pool_prio_kickup_timer	?	?	?	?	?	?	?	?	?	?	no	sysvar
-thread_pool_size	?	6.0.4		6.0.14	?	?	?	?	?	?	no	sysvar
-thread_pool_stall_limit	?	?	?	?	?	?	?	?	?	?	no	sysvar
-thread_stack	?	?	?	?	?	?	?	?	?	?	no	sysvar	The size of a thread's stack
+thread_pool_algorithm	integer	?	?	?	?	?	?	?	?	?	no	sysvar
+thread_pool_high_priority_connection	integer	?	?	?	?	?	?	?	?	?	no	sysvar
+thread_pool_max_active_query_threads	integer	?	?	?	?	?	?	?	?	?	no	sysvar
+thread_pool_max_unused_threads	integer	?	?	?	?	?	?	?	?	?	no	sysvar
+thread_pool_prio_kickup_timer	integer	?	?	?	?	?	?	?	?	?	no	sysvar
+thread_pool_size	integer	6.0.4		6.0.14	?	?	?	?	?	?	no	sysvar
+thread_pool_stall_limit	integer	?	?	?	?	?	?	?	?	?	no	sysvar
+thread_stack	integer	?	?	?	1048576	?	?	?	no	global	no	sysvar	The size of a thread's stack
 Threads_cached	integer								no		no	statvar	The number of threads that wait for new connections
 Threads_connected	integer								no		no	statvar	The number of open connections
 Threads_created	integer								no		no	statvar	The number of threads that were created for connections
 Threads_running	integer								no		no	statvar	The number of threads that are not sleeping
 time_format	string			8.0.3					no	global	no	sysvar
 time_zone	string				SYSTEM				yes	global, session	yes	sysvar	The time zone of the session
-timed_mutexes	?	5.0.3	5.6.20	5.7.5	?	?	?	?	?	?	no	sysvar
+timed_mutexes	boolean	5.0.3	5.6.20	5.7.5	?	?	?	?	?	?	no	sysvar
 timestamp	numeric				UNIX_TIMESTAMP()				yes	session	yes	sysvar	The time that the session takes for now
-tls_ciphersuites	?	?	?	?	NULL				?	?	no	sysvar
+tls_ciphersuites	string	?	?	?	NULL				?	?	no	sysvar
 tls_version	string	5.7.10			TLSv1,TLSv1.1,TLSv1.2				yes	global	no	sysvar	The protocols that encrypted connections may use
 tmp_table_size	integer				16777216				yes	global, session	yes	sysvar	How large an internal temporary table in memory may grow
 tmpdir	dirname								no	global	no	option_ostrad_tmpdir	The directory of temporary files
-transaction_alloc_block_size	?	?	?	?	?	?	?	?	?	?	no	sysvar
+transaction_alloc_block_size	integer	?	?	?	?	?	?	?	?	?	no	sysvar
 transaction_allow_batching	boolean	5.1.23-tovek-6.3.7			OFF				yes	session	no	sysvar
-transaction_prealloc_size	?	?	?	?	?	?	?	?	?	?	no	sysvar
+transaction_prealloc_size	integer	?	?	?	?	?	?	?	?	?	no	sysvar
 transaction_write_set_extraction	enumeration	5.7.6			XXHASH64			OFF;MURMUR32;XXHASH64	yes	global, session	no	sysvar
 tx_isolation	enumeration		5.7.20	8.0.3	REPEATABLE-READ			READ-UNCOMMITTED;READ-COMMITTED;REPEATABLE-READ;SERIALIZABLE	yes	global, session	no	sysvar	What a transaction sees of the changes of others
-tx_read_only	?	5.6.5	5.7.20	8.0.3	?	?	?	?	?	?	no	sysvar	Whether new transactions may only read
-unique_checks	?	?	?	?	?	?	?	?	?	?	no	sysvar	Whether unique secondary indexes are checked; off only while data without duplicates is imported
+tx_read_only	boolean	5.6.5	5.7.20	8.0.3	?	?	?	?	?	?	no	sysvar	Whether new transactions may only read
+unique_checks	boolean	?	?	?	ON	?	?	?	yes	global, session	no	sysvar	Whether unique secondary indexes are checked; off only while data without duplicates is imported
 updatable_views_with_limit	boolean	5.0.2			1				yes	global, session	yes	sysvar	Whether a view without the table's primary key can be changed by statements with a limit
 upgrade	enumeration	8.0.16			AUTO			AUTO;NONE;MINIMAL;FORCE	no		no	option_ostrad_upgrade
 Uptime	integer								no		no	statvar	For how many seconds the server has been running
@@ -1620,14 +1620,14 @@ validate_password_mixed_case_count	integer	5.6.6			1	0			yes	global	no	sysvar	Ho
 validate_password_number_count	integer	5.6.6			1	0			yes	global	no	sysvar	How many digits a password must have
 validate_password_policy	enumeration	5.6.6			1			0;1;2	yes	global	no	sysvar	How strictly new passwords are checked
 validate_password_special_char_count	integer	5.6.6			1	0			yes	global	no	sysvar	How many other characters a password must have
-validate_user_plugins	?	?	?	?	?	?	?	?	?	?	no	sysvar
+validate_user_plugins	boolean	?	?	?	?	?	?	?	?	?	no	sysvar
 verbose									no		no	option_ostrad_verbose
 version									no	global	no	sysvar	The version of the server
-version_comment	?	?	?	?					?	?	no	sysvar	What the makers of the server say of this build
-version_compile_machine	?	?	?	?					?	?	no	sysvar	The kind of processor for which the server was built
-version_compile_os	?	?	?	?					?	?	no	sysvar	The operating system for which the server was built
-version_compile_zlib	?	?	?	?					?	?	no	sysvar
-version_tokens_session	?	?	?	?	NULL				?	?	no	sysvar
+version_comment	string	?	?	?					?	?	no	sysvar	What the makers of the server say of this build
+version_compile_machine	string	?	?	?					?	?	no	sysvar	The kind of processor for which the server was built
+version_compile_os	string	?	?	?					?	?	no	sysvar	The operating system for which the server was built
+version_compile_zlib	string	?	?	?					?	?	no	sysvar
+version_tokens_session	string	?	?	?	NULL				?	?	no	sysvar
 version_tokens_session_number	integer	5.7.8			0				no	global, session	no	sysvar
 wait_timeout	integer				28800	1	2147483		yes	global, session	no	sysvar	After how many idle seconds the server closes a connection
 warning_count	integer								no	session	no	sysvar	The number of errors, warnings and notes of the last statement
