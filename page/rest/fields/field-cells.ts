@@ -97,7 +97,7 @@ function headerIcons(
     [misc.checkAllIcon, false, "Select all fields", SelectAll],
     [misc.checkNoneIcon, false, "Deselect all fields", DeselectAll],
   ];
-  return icons.map((icon) => iconButton(item, actions, icon));
+  return [...icons.map((icon) => iconButton(item, actions, icon)), mark("…")];
 }
 
 const noCheckOf = (options: KaloObjectOptions = {}, action: KaloFieldIconAction): OptionIcon => [
@@ -170,7 +170,7 @@ function optionIcons(
   model: FieldModel,
   item: KaloFieldTreeItem,
   actions: FieldActions,
-): HTMLElement[] {
+): Array<HTMLElement | false> {
   const { field, parent } = item;
   const { dbObject } = model.values;
   const object = currentObject(model.values);
@@ -236,7 +236,8 @@ function optionIcons(
   if (isRoutine(dbObject) && object?.kind === "RESULT") {
     icons.push([misc.closeIcon, false, "Delete field", DeleteField]);
   }
-  return icons.map((icon) => iconButton(item, actions, icon));
+  const isAllSet = icons.every(([icon, isOn]) => isOn || icon === misc.isKeyIcon);
+  return [...icons.map((icon) => iconButton(item, actions, icon)), !isAllSet && mark("…")];
 }
 
 function unnestSwitch(item: KaloFieldTreeItem, actions: FieldActions): HTMLElement | undefined {

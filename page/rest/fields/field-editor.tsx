@@ -32,7 +32,6 @@ import {
   KaloFieldTreeItemType,
   type KaloObjectFieldEditorValues,
 } from "./records";
-import { getKaloObjectName } from "./sdk-types";
 import { updateKaloObjectFields } from "./write-back";
 import "./field-editor.css";
 
@@ -204,7 +203,7 @@ export class KaloObjectFieldEditor extends ValueEditCustom<
 
   private captionOf(object: EditedObject): string {
     const { showSdkOptions } = this.model.values;
-    if (showSdkOptions) return getKaloObjectName(object, showSdkOptions);
+    if (showSdkOptions) return object.name;
     return object.kind === "PARAMETERS" ? "Parameters" : `Result ${object.position}`;
   }
 
