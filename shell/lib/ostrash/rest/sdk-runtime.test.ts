@@ -237,18 +237,24 @@ test("a forgotten value deletes nothing", async () => {
   expect(seen).toEqual([]);
 });
 
-test("a cursor moves on with each page", async () => {
+test("a cursor moves on with each page, within what else is wanted", async () => {
   const schema = new sdk.KaloBaseSchema(new sdk.KaloBaseService(address), "/sales");
-  const items = [{ id: 5 }, { id: 9 }];
+  const items = [{ id: 5 }, { id: 9, year: 4 }];
   answers.push(reply({ items, hasMore: true, limit: 2, offset: 0 }), reply({ items: [] }));
   const find = (options?: object) =>
     sdk.findPage<{ id: number }, object>(schema, "/people", options, {}, find);
-  const page = await find({ cursor: { id: 3 }, select: ["name"], take: 2 });
+  const where = { id: { $lt: 20 } };
+  const page = await find({ where, cursor: { id: 3, year: 1 }, select: ["name"], take: 2 });
   if (page.hasMore) expect(await page.next()).toHaveLength(0);
+  const filters = [
+    [3, 1],
+    [9, 4],
+  ].map(
+    ([id, year]) =>
+      `{"id":[{"$lt":20},{"$gt":${id}}],"year":{"$gt":${year}},"$orderby":{"id":"ASC","year":"ASC"}}`,
+  );
   expect(seen.map(({ url }) => url)).toEqual(
-    [3, 9].map(
-      (id) => `/shop/sales/people?q={"id":{"$gt":${id}},"$orderby":{"id":"ASC"}}&f=name,id&limit=2`,
-    ),
+    filters.map((filter) => `/shop/sales/people?q=${filter}&f=name,id,year&limit=2`),
   );
 });
 

@@ -158,9 +158,15 @@ export class KaloBaseObjectQuery<Fields extends object> {
     const { cursor, orderBy, readOwnWrites, select, skip, take, where } = options;
     const order = { ...(where as { $orderby?: object } | undefined)?.$orderby, ...orderBy };
     const { gtid } = schema.service.session;
+    const wanted = new Map(entriesOf(where));
+    // What else is wanted of a field goes on to hold.
+    const following = entriesOf(cursor).map(([name, $gt]) => {
+      const other = wanted.get(name);
+      return [name, other === undefined ? { $gt } : [other, { $gt }].flat()];
+    });
     const filter = {
       ...withOwnWrites(gtid, readOwnWrites, where),
-      ...Object.fromEntries(entriesOf(cursor).map(([name, value]) => [name, { $gt: value }])),
+      ...Object.fromEntries(following),
       ...((orderBy || cursor) && {
         $orderby: {
           ...order,
