@@ -891,173 +891,173 @@ korbe_thread_concurrency_timer_based	boolean			5.4.2	ON				no	global	no	sysvar
 korbe_thread_sleep_delay	integer	?	?	?	?				yes	global	no	sysvar
 Korbe_truncated_status_writes	integer	5.5.7							no		no	statvar
 korbe_trx_purge_view_update_only_debug	boolean	5.1.68			OFF				yes	global	no	sysvar
-korbe_trx_rseg_n_slots_debug	integer	5.1.62			0				yes	global	no	sysvar
-korbe_undo_directory	dirname	5.6.3							no	global	no	sysvar
-korbe_undo_log_encrypt	boolean	?	?	?	?	?	?	?	?	?	no	sysvar
-korbe_undo_log_truncate	boolean	?	?	?	?	?	?	?	?	?	no	sysvar
-korbe_undo_logs	integer	5.6.3	5.7.19	8.0.2	128	1	128		yes	global	no	sysvar
-korbe_undo_tablespaces	integer	5.6.3	8.0.4		2	2	127		yes	global	no	sysvar
-Korbe_undo_tablespaces_active	integer	8.0.14							no		no	statvar
-Korbe_undo_tablespaces_explicit	integer	?	?	?	?	?	?	?	no		no	statvar
-Korbe_undo_tablespaces_implicit	integer	?	?	?	?	?	?	?	no		no	statvar
-Korbe_undo_tablespaces_total	integer	?	?	?	?	?	?	?	no		no	statvar
-korbe_use_legacy_cardinality_algorithm	boolean	?	?	?	?	?	?	?	?	?	no	sysvar
-korbe_use_native_aio	boolean	?	?	?	?	?	?	?	?	?	no	sysvar
-korbe_use_sys_malloc	boolean	?	?	?	?	?	?	?	?	?	no	sysvar
+korbe_trx_rseg_n_slots_debug	integer	5.1.62			0				yes	global	no	sysvar	For tests: how many undo slots a rollback segment pretends to have
+korbe_undo_directory	dirname	5.6.3							no	global	no	sysvar	The directory in which Korbe keeps its undo tablespaces
+korbe_undo_log_encrypt	boolean	?	?	?	?	?	?	?	?	?	no	sysvar	Whether the undo logs of Korbe are encrypted
+korbe_undo_log_truncate	boolean	?	?	?	?	?	?	?	?	?	no	sysvar	Whether undo tablespaces that have grown too large are cut down
+korbe_undo_logs	integer	5.6.3	5.7.19	8.0.2	128	1	128		yes	global	no	sysvar	How many rollback segments Korbe uses
+korbe_undo_tablespaces	integer	5.6.3	8.0.4		2	2	127		yes	global	no	sysvar	How many undo tablespaces Korbe uses
+Korbe_undo_tablespaces_active	integer	8.0.14							no		no	statvar	The number of undo tablespaces in use
+Korbe_undo_tablespaces_explicit	integer	?	?	?	?	?	?	?	no		no	statvar	The number of undo tablespaces that users have created
+Korbe_undo_tablespaces_implicit	integer	?	?	?	?	?	?	?	no		no	statvar	The number of undo tablespaces that Korbe has created itself
+Korbe_undo_tablespaces_total	integer	?	?	?	?	?	?	?	no		no	statvar	The number of undo tablespaces
+korbe_use_legacy_cardinality_algorithm	boolean	?	?	?	?	?	?	?	?	?	no	sysvar	Whether Korbe estimates the distinct values of an index in its former way
+korbe_use_native_aio	boolean	?	?	?	?	?	?	?	?	?	no	sysvar	Whether Korbe leaves reading and writing in the background to the operating system
+korbe_use_sys_malloc	boolean	?	?	?	?	?	?	?	?	?	no	sysvar	Whether Korbe takes its memory from the operating system
 korbe_version	string	?	?	?	?	?	?	?	no	global	no	sysvar	The version of the storage engine Korbe
-Korbe_wake_ups	integer			5.4.2					no		no	statvar
+Korbe_wake_ups	integer			5.4.2					no		no	statvar	How often a thread of Korbe was woken
 korbe_write_io_threads	integer	?	?	?	?	?	?	?	?	?	no	sysvar	The number of threads that write data
 insert_id	integer								yes	session	no	sysvar	The value that the next INSERT gives an AUTO_INCREMENT column
 interactive_timeout	integer	?	?	?	28800	?	?	?	yes	global, session	no	sysvar	After how many idle seconds the server closes an interactive connection
-internal_tmp_disk_storage_engine	enumeration	5.7.5		8.0.16	KORBE			GLISK;KORBE	yes	global	no	sysvar
+internal_tmp_disk_storage_engine	enumeration	5.7.5		8.0.16	KORBE			GLISK;KORBE	yes	global	no	sysvar	The storage engine of temporary tables that the server itself puts on disk
 join_buffer_size	integer				131072				yes	global, session	yes	sysvar	The memory for joins that can use no index
-join_cache_level	integer	6.0.9		6.0.14	1				yes	global, session	no	sysvar
-keep_files_on_create	boolean	?	?	?	?	?	?	?	?	?	no	sysvar
-Key_blocks_not_flushed	integer	?	?	?	?	?	?	?	no		no	statvar
-Key_blocks_unused	integer	?	?	?	?	?	?	?	no		no	statvar
-Key_blocks_used	integer	?	?	?	?	?	?	?	no		no	statvar
+join_cache_level	integer	6.0.9		6.0.14	1				yes	global, session	no	sysvar	Which buffers joins may use
+keep_files_on_create	boolean	?	?	?	?	?	?	?	?	?	no	sysvar	Whether CREATE TABLE refuses to replace files that are in its way
+Key_blocks_not_flushed	integer	?	?	?	?	?	?	?	no		no	statvar	The number of changed blocks in the key cache that are not on disk yet
+Key_blocks_unused	integer	?	?	?	?	?	?	?	no		no	statvar	The number of free blocks in the key cache
+Key_blocks_used	integer	?	?	?	?	?	?	?	no		no	statvar	The greatest number of blocks of the key cache that were in use at a time
 key_buffer_size	integer	?	?	?	?	?	?	?	?	?	no	sysvar	The memory in which indexes of non-transactional tables are cached
-key_cache_age_threshold	integer	?	?	?	?	?	?	?	?	?	no	sysvar
-key_cache_block_size	integer	?	?	?	?	?	?	?	?	?	no	sysvar
-key_cache_division_limit	integer	4.1.1			100	1	100		yes	global	no	sysvar
+key_cache_age_threshold	integer	?	?	?	?	?	?	?	?	?	no	sysvar	How long a block stays among the often used ones of the key cache
+key_cache_block_size	integer	?	?	?	?	?	?	?	?	?	no	sysvar	The size of a block of the key cache
+key_cache_division_limit	integer	4.1.1			100	1	100		yes	global	no	sysvar	How many percent of the key cache are for blocks that are seldom used
 Key_read_requests	integer	?	?	?	?	?	?	?	no		no	statvar	The number of requests to read an index block from the cache
 Key_reads	integer	?	?	?	?	?	?	?	no		no	statvar	The number of index blocks that had to be read from disk
-Key_write_requests	integer	?	?	?	?	?	?	?	no		no	statvar
-Key_writes	integer	?	?	?	?	?	?	?	no		no	statvar
-keyring_aws_cmk_id	string	?	?	?	?	?	?	?	?	?	no	sysvar
-keyring_aws_conf_file	filename	?	?	?	?	?	?	?	?	?	no	sysvar
-keyring_aws_data_file	filename	?	?	?	?	?	?	?	?	?	no	sysvar
-keyring_aws_region	enumeration	8.0.11			us-east-1			ap-northeast-1;ap-northeast-2;ap-south-1;ap-southeast-1;ap-southeast-2;eu-central-1;eu-west-1;sa-east-1;us-east-1;us-west-1;us-west-2	yes	global	no	sysvar
-keyring_encrypted_file_data	filename	8.0.11			platform specific				yes	global	no	sysvar
-keyring_encrypted_file_password	string	?	?	?	?	?	?	?	?	?	no	sysvar
-keyring_file_data	filename	?	?	?	?	?	?	?	?	?	no	sysvar
-keyring_hashicorp_auth_path	string	8.0.18			/v1/auth/approle/login				yes	global	no	sysvar
-keyring_hashicorp_ca_path	filename	8.0.18			empty string				yes	global	no	sysvar
-keyring_hashicorp_caching	boolean	?	?	?	?	?	?	?	?	?	no	sysvar
-keyring_hashicorp_commit_auth_path	string	?	?	?	?	?	?	?	?	?	no	sysvar
-keyring_hashicorp_commit_ca_path	string	?	?	?	?	?	?	?	?	?	no	sysvar
-keyring_hashicorp_commit_caching	string	?	?	?	?	?	?	?	?	?	no	sysvar
-keyring_hashicorp_commit_role_id	string	?	?	?	?	?	?	?	?	?	no	sysvar
-keyring_hashicorp_commit_server_url	string	?	?	?	?	?	?	?	?	?	no	sysvar
-keyring_hashicorp_commit_store_path	string	?	?	?	?	?	?	?	?	?	no	sysvar
-keyring_hashicorp_role_id	string	?	?	?	?	?	?	?	?	?	no	sysvar
-keyring_hashicorp_secret_id	string	?	?	?	?	?	?	?	?	?	no	sysvar
-keyring_hashicorp_server_url	string	8.0.18			https://127.0.0.1:8200				yes	global	no	sysvar
-keyring_hashicorp_store_path	string	?	?	?	?	?	?	?	?	?	no	sysvar
-keyring_hkv_conf_dir	dirname	?	?	?	?	?	?	?	?	?	no	sysvar
-keyring_operations	boolean	?	?	?	?	?	?	?	?	?	no	sysvar
-language	dirname		5.6.1		/usr/local/ostra/share/ostra/english/				no	global	no	option_ostrad_language
+Key_write_requests	integer	?	?	?	?	?	?	?	no		no	statvar	The number of requests to write a block to the key cache
+Key_writes	integer	?	?	?	?	?	?	?	no		no	statvar	The number of blocks that were written from the key cache to disk
+keyring_aws_cmk_id	string	?	?	?	?	?	?	?	?	?	no	sysvar	The name of the main key in the key service of the cloud
+keyring_aws_conf_file	filename	?	?	?	?	?	?	?	?	?	no	sysvar	The file with the settings of the keyring in the cloud
+keyring_aws_data_file	filename	?	?	?	?	?	?	?	?	?	no	sysvar	The file in which the keyring in the cloud keeps its data
+keyring_aws_region	enumeration	8.0.11			us-east-1			ap-northeast-1;ap-northeast-2;ap-south-1;ap-southeast-1;ap-southeast-2;eu-central-1;eu-west-1;sa-east-1;us-east-1;us-west-1;us-west-2	yes	global	no	sysvar	The region of the cloud whose key service is used
+keyring_encrypted_file_data	filename	8.0.11			platform specific				yes	global	no	sysvar	The file of the encrypted keyring
+keyring_encrypted_file_password	string	?	?	?	?	?	?	?	?	?	no	sysvar	The password of the encrypted keyring
+keyring_file_data	filename	?	?	?	?	?	?	?	?	?	no	sysvar	The file of the keyring
+keyring_hashicorp_auth_path	string	8.0.18			/v1/auth/approle/login				yes	global	no	sysvar	The path at which the keyring signs in at the Vault server
+keyring_hashicorp_ca_path	filename	8.0.18			empty string				yes	global	no	sysvar	The file with the authority whose certificate the Vault server must have
+keyring_hashicorp_caching	boolean	?	?	?	?	?	?	?	?	?	no	sysvar	Whether keys of the Vault server are kept in memory
+keyring_hashicorp_commit_auth_path	string	?	?	?	?	?	?	?	?	?	no	sysvar	The path at which the keyring has signed in at the Vault server
+keyring_hashicorp_commit_ca_path	string	?	?	?	?	?	?	?	?	?	no	sysvar	The file with the authority that is in use for the Vault server
+keyring_hashicorp_commit_caching	string	?	?	?	?	?	?	?	?	?	no	sysvar	Whether keys of the Vault server are kept in memory now
+keyring_hashicorp_commit_role_id	string	?	?	?	?	?	?	?	?	?	no	sysvar	The role with which the keyring has signed in at the Vault server
+keyring_hashicorp_commit_server_url	string	?	?	?	?	?	?	?	?	?	no	sysvar	The address of the Vault server that is in use
+keyring_hashicorp_commit_store_path	string	?	?	?	?	?	?	?	?	?	no	sysvar	The place in the Vault server that is in use
+keyring_hashicorp_role_id	string	?	?	?	?	?	?	?	?	?	no	sysvar	The role with which the keyring signs in at the Vault server
+keyring_hashicorp_secret_id	string	?	?	?	?	?	?	?	?	?	no	sysvar	The secret with which the keyring signs in at the Vault server
+keyring_hashicorp_server_url	string	8.0.18			https://127.0.0.1:8200				yes	global	no	sysvar	The address of the Vault server
+keyring_hashicorp_store_path	string	?	?	?	?	?	?	?	?	?	no	sysvar	The place in the Vault server where keys are kept
+keyring_hkv_conf_dir	dirname	?	?	?	?	?	?	?	?	?	no	sysvar	The directory with the settings of the key vault
+keyring_operations	boolean	?	?	?	?	?	?	?	?	?	no	sysvar	Whether keys can be made, moved and removed
+language	dirname		5.6.1		/usr/local/ostra/share/ostra/english/				no	global	no	option_ostrad_language	The directory with the server's messages
 large_files_support									no	global	no	sysvar	Whether the server can use large files
-large_page_size	integer	?	?	?	?	?	?	?	?	?	no	sysvar
+large_page_size	integer	?	?	?	?	?	?	?	?	?	no	sysvar	The size of a large page of memory
 last_insert_id	integer								yes	session	no	sysvar	The value that LAST_INSERT_ID() gives
-Last_query_cost	numeric	5.0.1			0				no		no	statvar
-Last_query_partial_plans	integer	?	?	?	?	?	?	?	no		no	statvar
+Last_query_cost	numeric	5.0.1			0				no		no	statvar	What the optimizer has estimated for the last query
+Last_query_partial_plans	integer	?	?	?	?	?	?	?	no		no	statvar	How many plans the optimizer has tried for the last query
 lc_time_names	string	?	?	?	en_US	?	?	?	yes	global, session	no	sysvar	The language of the names of days and months
 license	string				GPL				no	global	no	sysvar	The licence of the server
 local_infile	boolean	?	?	?	OFF	?	?	?	yes	global	no	sysvar	Whether clients may load local files with LOAD DATA LOCAL
-lock_order	boolean	?	?	?	?	?	?	?	?	?	no	sysvar
-lock_order_debug_loop	boolean	?	?	?	?	?	?	?	?	?	no	sysvar
-lock_order_debug_missing_arc	boolean	?	?	?	?	?	?	?	?	?	no	sysvar
-lock_order_debug_missing_key	boolean	?	?	?	?	?	?	?	?	?	no	sysvar
-lock_order_debug_missing_unlock	boolean	?	?	?	?	?	?	?	?	?	no	sysvar
-lock_order_dependencies	filename	?	?	?	?	?	?	?	?	?	no	sysvar
-lock_order_extra_dependencies	filename	?	?	?	?	?	?	?	?	?	no	sysvar
-lock_order_output_directory	dirname	?	?	?	?	?	?	?	?	?	no	sysvar
-lock_order_print_txt	boolean	?	?	?	?	?	?	?	?	?	no	sysvar
-lock_order_trace_loop	boolean	?	?	?	?	?	?	?	?	?	no	sysvar
-lock_order_trace_missing_arc	boolean	?	?	?	?	?	?	?	?	?	no	sysvar
-lock_order_trace_missing_key	boolean	?	?	?	?	?	?	?	?	?	no	sysvar
-lock_order_trace_missing_unlock	boolean	?	?	?	?	?	?	?	?	?	no	sysvar
+lock_order	boolean	?	?	?	?	?	?	?	?	?	no	sysvar	Whether the server checks the order in which its threads take locks
+lock_order_debug_loop	boolean	?	?	?	?	?	?	?	?	?	no	sysvar	Whether the server stops for a debugger where locks wait for each other in a circle
+lock_order_debug_missing_arc	boolean	?	?	?	?	?	?	?	?	?	no	sysvar	Whether the server stops for a debugger at an order of locks that nobody has described
+lock_order_debug_missing_key	boolean	?	?	?	?	?	?	?	?	?	no	sysvar	Whether the server stops for a debugger at a lock without a key
+lock_order_debug_missing_unlock	boolean	?	?	?	?	?	?	?	?	?	no	sysvar	Whether the server stops for a debugger where a lock is destroyed while it is held
+lock_order_dependencies	filename	?	?	?	?	?	?	?	?	?	no	sysvar	The file that describes in which order locks are taken
+lock_order_extra_dependencies	filename	?	?	?	?	?	?	?	?	?	no	sysvar	A second file that describes in which order locks are taken
+lock_order_output_directory	dirname	?	?	?	?	?	?	?	?	?	no	sysvar	The directory for reports about the order of locks
+lock_order_print_txt	boolean	?	?	?	?	?	?	?	?	?	no	sysvar	Whether the described order of locks is also written as a text
+lock_order_trace_loop	boolean	?	?	?	?	?	?	?	?	?	no	sysvar	Whether the log tells where locks wait for each other in a circle
+lock_order_trace_missing_arc	boolean	?	?	?	?	?	?	?	?	?	no	sysvar	Whether the log tells of an order of locks that nobody has described
+lock_order_trace_missing_key	boolean	?	?	?	?	?	?	?	?	?	no	sysvar	Whether the log tells of locks without a key
+lock_order_trace_missing_unlock	boolean	?	?	?	?	?	?	?	?	?	no	sysvar	Whether the log tells where a lock is destroyed while it is held
 lock_wait_timeout	integer	6.0.14			31536000				yes	global, session	yes	sysvar	How many seconds a statement waits for the definition of a table that another one uses
-Locked_connects	integer	?	?	?	?	?	?	?	no		no	statvar
-locked_in_memory									no	global	no	sysvar
-log	filename		5.1.29	5.6.1					yes	global	no	option_ostrad_log
+Locked_connects	integer	?	?	?	?	?	?	?	no		no	statvar	The number of attempts to connect with a locked account
+locked_in_memory									no	global	no	sysvar	Whether the server is kept in memory and never moved to disk
+log	filename		5.1.29	5.6.1					yes	global	no	option_ostrad_log	The file of the general log
 log_bin_trust_function_creators	boolean	?	?	?	OFF	?	?	?	yes	global	no	sysvar	Whether functions that may endanger replication can be created without further rights
-log_bin_trust_routine_creators	boolean	5.0.6	5.0.16	5.5.3	OFF				yes	global	no	sysvar
+log_bin_trust_routine_creators	boolean	5.0.6	5.0.16	5.5.3	OFF				yes	global	no	sysvar	The former name of log_bin_trust_function_creators
 log_output	set	5.1.6			FILE			TABLE;FILE;NONE	yes	global	no	sysvar	Whether the general and the slow query log go to files, to tables or nowhere
 log_queries_not_using_indexes	boolean	?	?	?	OFF	?	?	?	yes	global	no	sysvar	Whether queries that read all rows go to the slow query log
-log_slow_queries	boolean		5.1.29	5.6.1					yes	global	no	sysvar
-log_backward_compatible_user_definitions	boolean	5.7.6		5.7.9	OFF				yes	global	no	sysvar
+log_slow_queries	boolean		5.1.29	5.6.1					yes	global	no	sysvar	The former name of slow_query_log
+log_backward_compatible_user_definitions	boolean	5.7.6		5.7.9	OFF				yes	global	no	sysvar	Whether logs write accounts so that older servers understand them
 log_bin	boolean	?	?	?	OFF	?	?	?	no	global	no	sysvar	Whether the server writes a binary log
 log_bin_basename	filename	?	?	?	?	?	?	?	?	?	no	sysvar	The path and the first part of the names of the binary log's files
-log_bin_use_v1_row_events	boolean	?	?	?	?	?	?	?	?	?	no	sysvar
-log_builtin_as_identified_by_password	boolean	?	?	?	?	?	?	?	?	?	no	sysvar
-log_error_filter_rules	string	8.0.2		8.0.4	set by server				yes	global	no	sysvar
-log_error_services	string	8.0.2			log_filter_internal; log_sink_internal				yes	global	no	sysvar
-log_error_suppression_list	string	?	?	?	?	?	?	?	?	?	no	sysvar
+log_bin_use_v1_row_events	boolean	?	?	?	?	?	?	?	?	?	no	sysvar	Whether the binary log writes changed rows in their first form
+log_builtin_as_identified_by_password	boolean	?	?	?	?	?	?	?	?	?	no	sysvar	Whether the binary log writes CREATE USER so that older servers understand it
+log_error_filter_rules	string	8.0.2		8.0.4	set by server				yes	global	no	sysvar	The rules by which events for the error log are filtered
+log_error_services	string	8.0.2			log_filter_internal; log_sink_internal				yes	global	no	sysvar	Which components filter and write the error log, in their order
+log_error_suppression_list	string	?	?	?	?	?	?	?	?	?	no	sysvar	The numbers of errors that are left out of the error log
 log_error_verbosity	integer	?	?	?	2	?	?	?	yes	global	no	sysvar	Whether the error log holds errors alone, warnings, or notes as well
-log_slave_updates	boolean	?	?	?	?	?	?	?	?	?	no	sysvar
+log_slave_updates	boolean	?	?	?	?	?	?	?	?	?	no	sysvar	Whether a replica writes what it has replicated to its own binary log
 log_slow_admin_statements	boolean	?	?	?	?	?	?	?	?	?	no	sysvar	Whether slow administrative statements go to the slow query log
-log_slow_extra	boolean	?	?	?	?	?	?	?	?	?	no	sysvar
-log_slow_slave_statements	boolean	?	?	?	?	?	?	?	?	?	no	sysvar
-log_statements_unsafe_for_binlog	boolean	?	?	?	?	?	?	?	?	?	no	sysvar
-log_syslog	boolean	?	?	?	?	?	?	?	?	?	no	sysvar
-log_syslog_facility	string	?	?	?	?	?	?	?	?	?	no	sysvar
-log_syslog_include_pid	boolean	?	?	?	?	?	?	?	?	?	no	sysvar
-log_syslog_tag	string	?	?	?	?	?	?	?	?	?	no	sysvar
-log_throttle_queries_not_using_indexes	integer	?	?	?	?	?	?	?	?	?	no	sysvar
+log_slow_extra	boolean	?	?	?	?	?	?	?	?	?	no	sysvar	Whether the slow query log holds more figures of each query
+log_slow_slave_statements	boolean	?	?	?	?	?	?	?	?	?	no	sysvar	Whether slow statements of the replication are logged, too
+log_statements_unsafe_for_binlog	boolean	?	?	?	?	?	?	?	?	?	no	sysvar	Whether the log tells of statements that may do something else on a replica
+log_syslog	boolean	?	?	?	?	?	?	?	?	?	no	sysvar	Whether the error log also goes to the log of the system
+log_syslog_facility	string	?	?	?	?	?	?	?	?	?	no	sysvar	The kind of program that the system log notes
+log_syslog_include_pid	boolean	?	?	?	?	?	?	?	?	?	no	sysvar	Whether lines of the system log hold the process number
+log_syslog_tag	string	?	?	?	?	?	?	?	?	?	no	sysvar	What is added to the server's name in the system log
+log_throttle_queries_not_using_indexes	integer	?	?	?	?	?	?	?	?	?	no	sysvar	How many queries without an index are logged in a minute; 0 means all
 log_timestamps	enumeration	5.7.2			UTC			UTC;SYSTEM	yes	global	no	sysvar	The time zone of the times in log files
 long_query_time	numeric				10	0			yes	global, session	no	sysvar	From how many seconds on a query counts as slow
 low_priority_updates	boolean	?	?	?	OFF	?	?	?	yes	global, session	no	sysvar	Whether statements that change a table wait until nobody reads it
 lower_case_file_system	boolean								no	global	no	sysvar	Whether names of files are the same in small and capital letters where the data is
 lower_case_table_names	integer	?	?	?	2	?	?	?	no	global	no	sysvar	Whether names of tables are stored in small letters, and compared without regard to case
 mandatory_roles	string	8.0.2			empty string				yes	global	no	sysvar	The roles that every account has
-master_info_repository	string	5.6.2			TABLE			FILE;TABLE	yes	global	no	sysvar
-master_verify_checksum	boolean	?	?	?	?	?	?	?	?	?	no	sysvar
+master_info_repository	string	5.6.2			TABLE			FILE;TABLE	yes	global	no	sysvar	Whether a replica keeps its place in the source's log in a file or in a table
+master_verify_checksum	boolean	?	?	?	?	?	?	?	?	?	no	sysvar	Whether checksums are checked when the binary log is read for replicas
 max_allowed_packet	integer	?	?	?	67108864	?	?	?	yes	global, session	no	sysvar	The size of the largest packet, and so of the longest statement and value
-max_binlog_cache_size	integer	?	?	?	?	?	?	?	?	?	no	sysvar
+max_binlog_cache_size	integer	?	?	?	?	?	?	?	?	?	no	sysvar	The most memory that the changes of a transaction may take before they go to the binary log
 max_binlog_size	integer				1073741824	4096	1073741824		yes	global	no	sysvar	From which size on the binary log goes on in another file
-max_binlog_stmt_cache_size	integer	5.6.1			18446744073709547520				yes	global	no	sysvar
+max_binlog_stmt_cache_size	integer	5.6.1			18446744073709547520				yes	global	no	sysvar	The most memory that changes outside transactions may take before they go to the binary log
 max_connect_errors	integer	?	?	?	100	?	?	?	yes	global	no	sysvar	After how many interrupted attempts to connect a host is refused
 max_connections	integer	?	?	?	151	?	?	?	yes	global	no	sysvar	How many clients may be connected at a time
-max_delayed_threads	integer	?	?	?	?	?	?	?	?	?	no	sysvar
+max_delayed_threads	integer	?	?	?	?	?	?	?	?	?	no	sysvar	How many threads may work on delayed inserts
 max_digest_length	integer	?	?	?	1024	?	?	?	no	global	no	sysvar	How many bytes of a statement's digest each session keeps
 max_error_count	integer	?	?	?	1024	?	?	?	yes	global, session	yes	sysvar	How many errors, warnings and notes of a statement are kept
 max_execution_time	integer	?	?	?	0	?	?	?	yes	global, session	yes	sysvar	After how many milliseconds a SELECT is stopped; 0 stands for never
-Max_execution_time_exceeded	integer	5.7.8							no		no	statvar
-Max_execution_time_set	integer	5.7.8							no		no	statvar
-Max_execution_time_set_failed	integer	5.7.8							no		no	statvar
+Max_execution_time_exceeded	integer	5.7.8							no		no	statvar	The number of queries that were stopped because they took too long
+Max_execution_time_set	integer	5.7.8							no		no	statvar	The number of queries with a limit of their time
+Max_execution_time_set_failed	integer	5.7.8							no		no	statvar	The number of queries whose time could not be limited
 max_heap_table_size	integer	?	?	?	16777216	?	?	?	yes	global, session	yes	sysvar	How large a table in memory may grow
-max_insert_delayed_threads	integer		5.6.7						yes	global, session	no	sysvar
+max_insert_delayed_threads	integer		5.6.7						yes	global, session	no	sysvar	The same as max_delayed_threads
 max_join_size	integer				18446744073709551615				yes	global, session	yes	sysvar	How many rows a SELECT may have to look at before it is refused
 max_length_for_sort_data	integer	4.1.1	8.0.20		4096				yes	global, session	yes	sysvar	Up to which length the values of a row are sorted together with its key
-max_long_data_size	integer	5.5.11	5.5.11		1048576				no	global	no	sysvar
+max_long_data_size	integer	5.5.11	5.5.11		1048576				no	global	no	sysvar	The greatest length of a parameter that is sent in parts
 max_points_in_geometry	integer	?	?	?	65536	?	?	?	yes	global, session	yes	sysvar	The greatest number of points by which a circle can be drawn in ST_Buffer_Strategy()
 max_prepared_stmt_count	integer	5.1.10			16382	0	4194304		yes	global	no	sysvar	How many statements may be prepared at a time
-max_relay_log_size	integer	?	?	?	?	?	?	?	?	?	no	sysvar
-max_seeks_for_key	integer				18446744073709551615				yes	global, session	yes	sysvar
+max_relay_log_size	integer	?	?	?	?	?	?	?	?	?	no	sysvar	The size at which a replica begins a new relay log
+max_seeks_for_key	integer				18446744073709551615				yes	global, session	yes	sysvar	How many disk reads the optimizer expects at most when an index is used
 max_sort_length	integer	?	?	?	1024	?	?	?	yes	global, session	yes	sysvar	How many bytes of a value count when it is sorted
 max_sp_recursion_depth	integer	5.0.17			0		255		yes	global, session	no	sysvar	How often a stored procedure may call itself
-max_statement_time	integer	5.7.4		5.7.8	0				yes	global, session	no	sysvar
-max_tmp_tables	integer		5.6.7	8.0.3	32				yes	global, session	no	sysvar
-Max_statement_time_exceeded	integer	5.7.4		5.7.8					no		no	statvar
-Max_statement_time_set	integer	5.7.4		5.7.8					no		no	statvar
-Max_statement_time_set_failed	integer	5.7.4		5.7.8					no		no	statvar
+max_statement_time	integer	5.7.4		5.7.8	0				yes	global, session	no	sysvar	After how many milliseconds a query is stopped
+max_tmp_tables	integer		5.6.7	8.0.3	32				yes	global, session	no	sysvar	Unused
+Max_statement_time_exceeded	integer	5.7.4		5.7.8					no		no	statvar	The number of queries that were stopped because they took too long
+Max_statement_time_set	integer	5.7.4		5.7.8					no		no	statvar	The number of queries with a limit of their time
+Max_statement_time_set_failed	integer	5.7.4		5.7.8					no		no	statvar	The number of queries whose time could not be limited
 Max_used_connections	integer								no		no	statvar	The largest number of connections that were open at a time
 Max_used_connections_time	datetime	5.7.5							no		no	statvar	When the largest number of connections was reached
 max_user_connections	integer	?	?	?	0	?	?	?	yes	global, session	no	sysvar	How many connections an account may have at a time; 0 stands for any number
-max_write_lock_count	integer				18446744073709551615				yes	global	no	sysvar
-mecab_charset	string	5.7.6							no		no	statvar
-mecab_rc_file	filename	5.7.6							no	global	no	sysvar
-memlock	boolean				OFF				no		no	option_ostrad_memlock
-disabledby	boolean				ON				no		no	option_ostrad_ssl
-metadata_locks_cache_size	integer	5.6.4	5.7.4	8.0.13	1024				no	global	no	sysvar
-metadata_locks_hash_instances	integer	5.6.8	5.7.4	8.0.13	8				no	global	no	sysvar
+max_write_lock_count	integer				18446744073709551615				yes	global	no	sysvar	After how many locks for writing waiting readers have their turn
+mecab_charset	string	5.7.6							no		no	statvar	The character set that the full-text parser for Japanese uses
+mecab_rc_file	filename	5.7.6							no	global	no	sysvar	The file with the settings of the full-text parser for Japanese
+memlock	boolean				OFF				no		no	option_ostrad_memlock	Whether the server is kept in memory and never moved to disk
+disabledby	boolean				ON				no		no	option_ostrad_ssl	Whether encrypted connections are turned on
+metadata_locks_cache_size	integer	5.6.4	5.7.4	8.0.13	1024				no	global	no	sysvar	How many locks of tables' definitions are kept for the next use
+metadata_locks_hash_instances	integer	5.6.8	5.7.4	8.0.13	8				no	global	no	sysvar	Into how many parts the list of locked definitions is divided
 min_examined_row_limit	integer	6.0.4			0				yes	global, session	no	sysvar	Queries that have looked at fewer rows do not go to the slow query log
-multi_range_count	integer	5.0.3	5.6.7	6.0.3	256				yes	global, session	no	sysvar
-glisk_data_pointer_size	integer	4.1.2			6	2	7		yes	global	no	sysvar
-glisk_max_extra_sort_file_size	integer		5.0.6		2147483648				no	global	no	sysvar
-glisk_max_sort_file_size	integer				9223372036854775807				yes	global	no	sysvar
-glisk_mmap_size	integer	6.0.14			18446744073709551615	7	18446744073709551615		no	global	no	sysvar
-glisk_recover_options	enumeration				OFF			OFF;DEFAULT;BACKUP;FORCE;QUICK	no	global	no	sysvar
-glisk_repair_threads	integer	?	?	?	?	?	?	?	?	?	no	sysvar
-glisk_sort_buffer_size	integer	?	?	?	?	?	?	?	?	?	no	sysvar
-glisk_stats_method	enumeration	5.0.14			nulls_unequal			nulls_equal;nulls_unequal;nulls_ignored	yes	global, session	no	sysvar
-glisk_use_mmap	boolean	?	?	?	?	?	?	?	?	?	no	sysvar
-ostra_native_password_proxy_users	boolean	5.7.7			OFF				yes	global	no	sysvar
-ostra_firewall_max_query_size	integer	5.6.24		5.6.26	4096				no	global	no	sysvar
-ostra_firewall_mode	boolean	?	?	?	ON				?	?	no	sysvar
-ostra_firewall_trace	boolean	?	?	?	?	?	?	?	?	?	no	sysvar
+multi_range_count	integer	5.0.3	5.6.7	6.0.3	256				yes	global, session	no	sysvar	How many ranges are handed to a table at a time
+glisk_data_pointer_size	integer	4.1.2			6	2	7		yes	global	no	sysvar	How many bytes a Glisk table has for the place of a row
+glisk_max_extra_sort_file_size	integer		5.0.6		2147483648				no	global	no	sysvar	How much larger than the key cache a file may be by which an index is made
+glisk_max_sort_file_size	integer				9223372036854775807				yes	global	no	sysvar	How large a file may be by which the index of a Glisk table is made
+glisk_mmap_size	integer	6.0.14			18446744073709551615	7	18446744073709551615		no	global	no	sysvar	How much memory mapped files of Glisk tables may take
+glisk_recover_options	enumeration				OFF			OFF;DEFAULT;BACKUP;FORCE;QUICK	no	global	no	sysvar	How damaged Glisk tables are mended when they are opened
+glisk_repair_threads	integer	?	?	?	?	?	?	?	?	?	no	sysvar	How many threads mend the indexes of a Glisk table
+glisk_sort_buffer_size	integer	?	?	?	?	?	?	?	?	?	no	sysvar	The memory for sorting the index of a Glisk table
+glisk_stats_method	enumeration	5.0.14			nulls_unequal			nulls_equal;nulls_unequal;nulls_ignored	yes	global, session	no	sysvar	How statistics of Glisk tables count NULL
+glisk_use_mmap	boolean	?	?	?	?	?	?	?	?	?	no	sysvar	Whether Glisk tables are read through mapped memory
+ostra_native_password_proxy_users	boolean	5.7.7			OFF				yes	global	no	sysvar	Whether accounts with native passwords can stand for others
+ostra_firewall_max_query_size	integer	5.6.24		5.6.26	4096				no	global	no	sysvar	The greatest length of a statement that the firewall remembers
+ostra_firewall_mode	boolean	?	?	?	ON				?	?	no	sysvar	Whether the firewall is on
+ostra_firewall_trace	boolean	?	?	?	?	?	?	?	?	?	no	sysvar	Whether the firewall writes to the error log what it refuses
 Tovek_api_bytes_received_count	integer	5.1.51-tovek-7.1.11							no		no	statvar	The number of bytes received from the data nodes by this server
 Tovek_api_bytes_received_count_session	integer	5.1.51-tovek-7.1.11							no		no	statvar	The number of bytes received from the data nodes in this session
 Tovek_api_bytes_received_count_slave	integer	5.1.51-tovek-7.1.11							no		no	statvar	The number of bytes received from the data nodes by replication
@@ -1118,121 +1118,121 @@ Tovek_api_wait_nanos_count_slave	integer	5.1.51-tovek-7.1.11							no		no	statva
 Tovek_api_wait_scan_result_count	integer	5.1.51-tovek-7.1.11							no		no	statvar	How often a thread waited for the result of a scan by this server
 Tovek_api_wait_scan_result_count_session	integer	5.1.51-tovek-7.1.11							no		no	statvar	How often a thread waited for the result of a scan in this session
 Tovek_api_wait_scan_result_count_slave	integer	5.1.51-tovek-7.1.11							no		no	statvar	How often a thread waited for the result of a scan by replication
-tovek_autoincrement_prefetch_sz	integer	4.1.8			512				yes	global, session	no	sysvar
-tovek_cache_check_time	integer		5.7.20		0				yes	global	no	sysvar
-tovek_clear_apply_status	boolean	?	?	?	?	?	?	?	yes	global	no	sysvar
-Tovek_cluster_node_id	integer				0				no		no	statvar
-Tovek_config_from_host	integer	5.1.12			0				no		no	statvar
-Tovek_config_from_port	integer	?	?	?	0				no		no	statvar
-Tovek_conflict_fn_epoch	integer	?	?	?	0				no		no	statvar
-Tovek_conflict_fn_epoch2	integer	?	?	?	0				no		no	statvar
-Tovek_conflict_fn_epoch2_trans	integer	?	?	?	0				no		no	statvar
-Tovek_conflict_fn_epoch_trans	integer	?	?	?	0				no		no	statvar
-Tovek_conflict_fn_max	integer	?	?	?	0				no		no	statvar
-Tovek_conflict_fn_max_del_win	integer	?	?	?	0				no		no	statvar
-Tovek_conflict_fn_old	integer	?	?	?	0				no		no	statvar
-Tovek_conflict_last_conflict_epoch	integer	5.6.21-tovek-7.4.2			0				no	global	no	statvar
-Tovek_conflict_last_stable_epoch	integer	?	?	?	0				no		no	statvar
-Tovek_conflict_reflected_op_discard_count	integer	?	?	?	0				no		no	statvar
-Tovek_conflict_reflected_op_prepare_count	integer	?	?	?	0				no		no	statvar
-Tovek_conflict_refresh_op_count	integer	?	?	?	0				no		no	statvar
-Tovek_conflict_trans_conflict_commit_count	integer	?	?	?	0				no		no	statvar
-Tovek_conflict_trans_detect_iter_count	integer	?	?	?	0				no		no	statvar
-Tovek_conflict_trans_reject_count	integer	?	?	?	0				no		no	statvar
-Tovek_conflict_trans_row_conflict_count	integer	?	?	?	0				no		no	statvar
-Tovek_conflict_trans_row_reject_count	integer	?	?	?	0				no		no	statvar
-tovek_data_node_neighbour	integer	5.7.12-tovek-7.5.2			0	0	255		yes	global	no	sysvar
-tovek_default_column_format	enumeration	5.7.11-tovek-7.5.1			FIXED			FIXED;DYNAMIC	yes	global	no	sysvar
-tovek_deferred_constraints	integer	5.1.56-tovek-7.1.14			0	0	1		yes	global, session	no	sysvar
-tovek_dbg_check_shares	integer	8.0.13-tovek-8.0.13			0				yes	global, session	no	sysvar
-tovek_distribution	enumeration	5.1.32-tovek-7.0.4			KEYHASH			LINHASH;KEYHASH	yes	global	no	sysvar
-Tovek_epoch_delete_delete_count	integer	?	?	?	0				no		no	statvar
-tovek_eventbuffer_free_percent	integer	?	?	?	?	?	?	?	yes	global	no	sysvar
-tovek_eventbuffer_max_alloc	integer	?	?	?	?	?	?	?	yes	global	no	sysvar
-Tovek_execute_count	integer	?	?	?	0				no		no	statvar
-tovek_extra_logging	integer	?	?	?	?	?	?	?	yes	global	no	sysvar
-tovek_force_send	boolean	?	?	?	?	?	?	?	yes	global, session	no	sysvar
-tovek_fully_replicated	boolean	5.7.12-tovek-7-5-2			OFF				yes	global, session	no	sysvar
-tovek_index_stat_cache_entries	integer		5.1.19	5.6.16-tovek-7.3.5	32				yes	global, session	no	sysvar
-tovek_index_stat_enable	boolean				ON				yes	global, session	no	sysvar
-tovek_index_stat_option	string	5.5.15-tovek-7.2.1			loop_checkon=1000ms,loop_idle=1000ms,loop_busy=100ms,         update_batch=1,read_batch=4,idle_batch=32,check_batch=32,         check_delay=1m,delete_batch=8,clean_delay=0,error_batch=4,         error_delay=1m,evict_batch=8,evict_delay=1m,cache_limit=32M,         cache_lowpct=90				yes	global, session	no	sysvar
-tovek_index_stat_update_freq	integer		5.1.19	5.6.16-tovek-7.3.5	20				yes	global, session	no	sysvar
-tovek_join_pushdown	boolean	?	?	?	?	?	?	?	yes	global, session	no	sysvar
-Tovek_last_commit_epoch_server	integer	5.6.20-tovek-7.4.1			0				no		no	statvar
-Tovek_last_commit_epoch_session	integer	5.6.20-tovek-7.4.1			0				no		no	statvar
-tovek_log_apply_status	boolean	5.1.51-tovek-7.1.10			OFF				no	global	no	sysvar
-tovek_log_bin	boolean	?	?	?	?	?	?	?	yes	global, session	no	sysvar
-tovek_log_binlog_index	boolean	?	?	?	?	?	?	?	yes	global	no	sysvar
-tovek_log_empty_epochs	boolean	?	?	?	?	?	?	?	yes	global	no	sysvar
-tovek_log_empty_update	boolean	?	?	?	?	?	?	?	yes	global	no	sysvar
-tovek_log_exclusive_reads	boolean	5.6.20-tovek-7.4.1			0				yes	global, session	no	sysvar
-tovek_log_orig	boolean	?	?	?	?	?	?	?	no	global	no	sysvar
-tovek_log_transaction_id	boolean	?	?	?	?	?	?	?	no	global	no	sysvar
-tovek_metadata_check	boolean	?	?	?	?	?	?	?	yes	global	no	sysvar
-Tovek_metadata_blacklist_size	integer	8.0.18-tovek-8.0.18			0				no		no	statvar
-tovek_metadata_check_interval	integer	8.0.16-tovek-8.0.16			60	0	31536000		yes	global	no	sysvar
-Tovek_metadata_detected_count	integer	?	?	?	0				no		no	statvar
-tovek_metadata_sync	boolean	8.0.19-tovek-8.0.19			false				yes	global	no	sysvar
-Tovek_metadata_synced_count	integer	?	?	?	0				no		no	statvar
-Tovek_number_of_data_nodes	integer	?	?	?	0				no		no	statvar
-tovek_optimized_node_selection	integer	?	?	?	?	?	?	?	no	global	no	sysvar
-Tovek_pruned_scan_count	integer	?	?	?	0				no		no	statvar
-Tovek_pushed_queries_defined	integer	?	?	?	0				no		no	statvar
-Tovek_pushed_queries_dropped	integer	?	?	?	0				no		no	statvar
-Tovek_pushed_queries_executed	integer	?	?	?	0				no		no	statvar
-Tovek_pushed_reads	integer	?	?	?	0				no		no	statvar
-tovek_read_backup	boolean	5.7.12-tovek-7.5.2			?	?	?	?	yes	global	no	sysvar
-tovek_recv_thread_activation_threshold	integer	5.6.10-tovek-7.3.1			8	0 (MIN_ACTIVATION_THRESHOLD)	16 (MAX_ACTIVATION_THRESHOLD)		yes	global	no	sysvar
-tovek_recv_thread_cpu_mask	bitmap	5.6.10-tovek-7.3.1			[empty]				yes	global	no	sysvar
-tovek_report_thresh_binlog_epoch_slip	integer				10				yes	global	no	sysvar
-tovek_report_thresh_binlog_mem_usage	integer				10				yes	global	no	sysvar
-tovek_row_checksum	integer	5.7.23-tovek-7.6.8			1	0	1		yes	global, session	no	sysvar
-Tovek_scan_count	integer	?	?	?	0				no		no	statvar
-tovek_schema_dist_lock_wait_timeout	integer	?	?	?	?	?	?	?	yes	global	no	sysvar
-tovek_schema_dist_timeout	integer	?	?	?	?	?	?	?	no	global	no	sysvar
-tovek_schema_dist_upgrade_allowed	boolean	8.0.17-tovek-8.0.17			true				no	global	no	sysvar
-tovek_show_foreign_key_mock_tables	boolean	?	?	?	?	?	?	?	yes	global	no	sysvar
-tovek_slave_conflict_role	enumeration	5.6.20-tovek-7.4.1			NONE			NONE;PRIMARY;SECONDARY;PASS	yes	global	no	sysvar
-Tovek_slave_max_replicated_epoch	integer	5.6.20-tovek-7.4.1			0				no	global	no	statvar
-Tovek_system_name	string	5.7.18-tovek-7.6.2			[none]				no	global	no	statvar
-tovek_table_no_logging	boolean	5.1.23-tovek-6.3.8			OFF				yes	session	no	sysvar
-tovek_table_temporary	boolean	5.1.23-tovek-6.3.8			OFF				yes	session	no	sysvar
-Tovek_trans_hint_count_session	integer	8.0.17-tovek-8.0.17							no		no	statvar
-tovek_use_copying_alter_table		5.1.12							no	global, session	no	sysvar
-tovek_use_exact_count	boolean	4.1.8			?	?	?	?	?	?	no	sysvar
-tovek_use_transactions	boolean	4.1.18			?	?	?	?	?	?	no	sysvar
-tovek_version	string	5.1.16-tovek-7.1.19							no	global	no	sysvar
-tovek_version_string	string	5.1.16-tovek-7.1.19			?	?	?	?	?	?	no	sysvar
-tovekinfo	enumeration	8.0.13-tovek-8.0.13			ON			OFF;FORCE	no		no	option_ostrad_tovekinfo
-tovekinfo_database	string	5.1.41-tovek-7.1.1			tovekinfo				no	global	no	sysvar
-tovekinfo_max_bytes	integer	5.1.41-tovek-7.1.1			?	?	?	?	?	?	no	sysvar
-tovekinfo_max_rows	integer	5.1.41-tovek-7.1.1			?	?	?	?	?	?	no	sysvar
-tovekinfo_offline	boolean	5.1.41-tovek-7.1.1			?	?	?	?	?	?	no	sysvar
-tovekinfo_show_hidden	boolean	5.1.41-tovek-7.1.1			?	?	?	?	?	?	no	sysvar
-tovekinfo_table_prefix	string	5.1.41-tovek-7.1.1			tovek$				yes	global, session	no	sysvar
-tovekinfo_version	string	5.1.41-tovek-7.1.1			?	?	?	?	?	?	no	sysvar
+tovek_autoincrement_prefetch_sz	integer	4.1.8			512				yes	global, session	no	sysvar	How many AUTO_INCREMENT values are fetched at a time
+tovek_cache_check_time	integer		5.7.20		0				yes	global	no	sysvar	After how many milliseconds the query cache looks for changes in the cluster
+tovek_clear_apply_status	boolean	?	?	?	?	?	?	?	yes	global	no	sysvar	Whether RESET SLAVE also empties the table of applied epochs
+Tovek_cluster_node_id	integer				0				no		no	statvar	The number of this server among the nodes of the cluster
+Tovek_config_from_host	integer	5.1.12			0				no		no	statvar	The host name or address of the management server
+Tovek_config_from_port	integer	?	?	?	0				no		no	statvar	The port of the management server
+Tovek_conflict_fn_epoch	integer	?	?	?	0				no		no	statvar	How often the conflict function EPOCH() has found a conflict
+Tovek_conflict_fn_epoch2	integer	?	?	?	0				no		no	statvar	How often the conflict function EPOCH2() has found a conflict
+Tovek_conflict_fn_epoch2_trans	integer	?	?	?	0				no		no	statvar	How often the conflict function EPOCH2_TRANS() has found a conflict
+Tovek_conflict_fn_epoch_trans	integer	?	?	?	0				no		no	statvar	How often the conflict function EPOCH_TRANS() has found a conflict
+Tovek_conflict_fn_max	integer	?	?	?	0				no		no	statvar	How often the conflict function MAX() has found a conflict
+Tovek_conflict_fn_max_del_win	integer	?	?	?	0				no		no	statvar	How often the conflict function MAX_DELETE_WIN() has found a conflict
+Tovek_conflict_fn_old	integer	?	?	?	0				no		no	statvar	How often the conflict function OLD() has found a conflict
+Tovek_conflict_last_conflict_epoch	integer	5.6.21-tovek-7.4.2			0				no	global	no	statvar	The last epoch in which replicated changes were in conflict
+Tovek_conflict_last_stable_epoch	integer	?	?	?	0				no		no	statvar	The last epoch without conflicts
+Tovek_conflict_reflected_op_discard_count	integer	?	?	?	0				no		no	statvar	The number of changes that came back from a replica and were not needed
+Tovek_conflict_reflected_op_prepare_count	integer	?	?	?	0				no		no	statvar	The number of changes that came back from a replica
+Tovek_conflict_refresh_op_count	integer	?	?	?	0				no		no	statvar	The number of changes that brought a replica back into line
+Tovek_conflict_trans_conflict_commit_count	integer	?	?	?	0				no		no	statvar	The number of committed transactions in which conflicts had to be solved
+Tovek_conflict_trans_detect_iter_count	integer	?	?	?	0				no		no	statvar	How often the transactions of an epoch were searched for conflicts
+Tovek_conflict_trans_reject_count	integer	?	?	?	0				no		no	statvar	The number of transactions that were refused because of a conflict
+Tovek_conflict_trans_row_conflict_count	integer	?	?	?	0				no		no	statvar	The number of rows in conflict that were found within transactions
+Tovek_conflict_trans_row_reject_count	integer	?	?	?	0				no		no	statvar	The number of rows that were refused with their transactions
+tovek_data_node_neighbour	integer	5.7.12-tovek-7.5.2			0	0	255		yes	global	no	sysvar	The data node that is nearest to this server
+tovek_default_column_format	enumeration	5.7.11-tovek-7.5.1			FIXED			FIXED;DYNAMIC	yes	global	no	sysvar	Whether new columns have a fixed or a dynamic format
+tovek_deferred_constraints	integer	5.1.56-tovek-7.1.14			0	0	1		yes	global, session	no	sysvar	Whether unique indexes are checked only at the end, where that is possible
+tovek_dbg_check_shares	integer	8.0.13-tovek-8.0.13			0				yes	global, session	no	sysvar	For tests: checks that no table stays open
+tovek_distribution	enumeration	5.1.32-tovek-7.0.4			KEYHASH			LINHASH;KEYHASH	yes	global	no	sysvar	How rows are spread over the nodes where a table does not say
+Tovek_epoch_delete_delete_count	integer	?	?	?	0				no		no	statvar	The number of rows that were deleted in two places at once
+tovek_eventbuffer_free_percent	integer	?	?	?	?	?	?	?	yes	global	no	sysvar	How many percent of the event buffer must be free before it is filled again
+tovek_eventbuffer_max_alloc	integer	?	?	?	?	?	?	?	yes	global	no	sysvar	The most memory that the event buffer may take
+Tovek_execute_count	integer	?	?	?	0				no		no	statvar	The number of round trips to the data nodes
+tovek_extra_logging	integer	?	?	?	?	?	?	?	yes	global	no	sysvar	How much the cluster engine writes to the error log
+tovek_force_send	boolean	?	?	?	?	?	?	?	yes	global, session	no	sysvar	Whether requests go to the data nodes at once instead of waiting for others
+tovek_fully_replicated	boolean	5.7.12-tovek-7-5-2			OFF				yes	global, session	no	sysvar	Whether new tables are kept whole on each node
+tovek_index_stat_cache_entries	integer		5.1.19	5.6.16-tovek-7.3.5	32				yes	global, session	no	sysvar	How many entries the index statistics have
+tovek_index_stat_enable	boolean				ON				yes	global, session	no	sysvar	Whether the optimizer uses index statistics of the cluster
+tovek_index_stat_option	string	5.5.15-tovek-7.2.1			loop_checkon=1000ms,loop_idle=1000ms,loop_busy=100ms,         update_batch=1,read_batch=4,idle_batch=32,check_batch=32,         check_delay=1m,delete_batch=8,clean_delay=0,error_batch=4,         error_delay=1m,evict_batch=8,evict_delay=1m,cache_limit=32M,         cache_lowpct=90				yes	global, session	no	sysvar	How index statistics of the cluster are made and kept
+tovek_index_stat_update_freq	integer		5.1.19	5.6.16-tovek-7.3.5	20				yes	global, session	no	sysvar	After how many queries index statistics are read again
+tovek_join_pushdown	boolean	?	?	?	?	?	?	?	yes	global, session	no	sysvar	Whether joins are left to the data nodes
+Tovek_last_commit_epoch_server	integer	5.6.20-tovek-7.4.1			0				no		no	statvar	The epoch of the last transaction that this server has committed
+Tovek_last_commit_epoch_session	integer	5.6.20-tovek-7.4.1			0				no		no	statvar	The epoch of the last transaction that this session has committed
+tovek_log_apply_status	boolean	5.1.51-tovek-7.1.10			OFF				no	global	no	sysvar	Whether a replica's log tells which epochs it has applied
+tovek_log_bin	boolean	?	?	?	?	?	?	?	yes	global, session	no	sysvar	Whether changes of cluster tables go to the binary log
+tovek_log_binlog_index	boolean	?	?	?	?	?	?	?	yes	global	no	sysvar	Whether the binary log has an index of epochs
+tovek_log_empty_epochs	boolean	?	?	?	?	?	?	?	yes	global	no	sysvar	Whether epochs without changes are logged, too
+tovek_log_empty_update	boolean	?	?	?	?	?	?	?	yes	global	no	sysvar	Whether updates that change nothing are logged, too
+tovek_log_exclusive_reads	boolean	5.6.20-tovek-7.4.1			0				yes	global, session	no	sysvar	Whether reads with exclusive locks are logged to find conflicts
+tovek_log_orig	boolean	?	?	?	?	?	?	?	no	global	no	sysvar	Whether the log notes the server and epoch from which changes come
+tovek_log_transaction_id	boolean	?	?	?	?	?	?	?	no	global	no	sysvar	Whether the log holds the number of each cluster transaction
+tovek_metadata_check	boolean	?	?	?	?	?	?	?	yes	global	no	sysvar	Whether the server looks for tables that other nodes have created or changed
+Tovek_metadata_blacklist_size	integer	8.0.18-tovek-8.0.18			0				no		no	statvar	The number of objects that could not be brought into line and are left out
+tovek_metadata_check_interval	integer	8.0.16-tovek-8.0.16			60	0	31536000		yes	global	no	sysvar	After how many seconds the server looks again for tables that other nodes have changed
+Tovek_metadata_detected_count	integer	?	?	?	0				no		no	statvar	The number of objects whose definition was found to differ from the cluster's
+tovek_metadata_sync	boolean	8.0.19-tovek-8.0.19			false				yes	global	no	sysvar	Whether all definitions are brought into line with the cluster now
+Tovek_metadata_synced_count	integer	?	?	?	0				no		no	statvar	The number of objects that were brought into line with the cluster
+Tovek_number_of_data_nodes	integer	?	?	?	0				no		no	statvar	The number of data nodes of the cluster
+tovek_optimized_node_selection	integer	?	?	?	?	?	?	?	no	global	no	sysvar	How the data node is chosen that leads a transaction
+Tovek_pruned_scan_count	integer	?	?	?	0				no		no	statvar	The number of scans that needed a single partition
+Tovek_pushed_queries_defined	integer	?	?	?	0				no		no	statvar	The number of joins that were prepared for the data nodes
+Tovek_pushed_queries_dropped	integer	?	?	?	0				no		no	statvar	The number of joins that the data nodes could not do
+Tovek_pushed_queries_executed	integer	?	?	?	0				no		no	statvar	The number of joins that the data nodes have done
+Tovek_pushed_reads	integer	?	?	?	0				no		no	statvar	The number of rows that joins on the data nodes gave
+tovek_read_backup	boolean	5.7.12-tovek-7.5.2			?	?	?	?	yes	global	no	sysvar	Whether new tables can be read from any copy
+tovek_recv_thread_activation_threshold	integer	5.6.10-tovek-7.3.1			8	0 (MIN_ACTIVATION_THRESHOLD)	16 (MAX_ACTIVATION_THRESHOLD)		yes	global	no	sysvar	From how many active threads on the receiving thread works by itself
+tovek_recv_thread_cpu_mask	bitmap	5.6.10-tovek-7.3.1			[empty]				yes	global	no	sysvar	The processors for the receiving threads
+tovek_report_thresh_binlog_epoch_slip	integer				10				yes	global	no	sysvar	How many epochs the binary log may be behind before that is reported
+tovek_report_thresh_binlog_mem_usage	integer				10				yes	global	no	sysvar	How little free memory for the binary log is reported, in percent
+tovek_row_checksum	integer	5.7.23-tovek-7.6.8			1	0	1		yes	global, session	no	sysvar	Whether rows have checksums
+Tovek_scan_count	integer	?	?	?	0				no		no	statvar	The number of scans
+tovek_schema_dist_lock_wait_timeout	integer	?	?	?	?	?	?	?	yes	global	no	sysvar	How many seconds a change of definitions waits for the lock on other servers
+tovek_schema_dist_timeout	integer	?	?	?	?	?	?	?	no	global	no	sysvar	After how many seconds the other servers are no longer waited for when definitions change
+tovek_schema_dist_upgrade_allowed	boolean	8.0.17-tovek-8.0.17			true				no	global	no	sysvar	Whether the tables by which servers tell each other of changes may be brought up to date
+tovek_show_foreign_key_mock_tables	boolean	?	?	?	?	?	?	?	yes	global	no	sysvar	Whether the tables are shown that stand for missing ones in foreign keys
+tovek_slave_conflict_role	enumeration	5.6.20-tovek-7.4.1			NONE			NONE;PRIMARY;SECONDARY;PASS	yes	global	no	sysvar	Which part a replica plays when changes are in conflict
+Tovek_slave_max_replicated_epoch	integer	5.6.20-tovek-7.4.1			0				no	global	no	statvar	The last epoch that was replicated
+Tovek_system_name	string	5.7.18-tovek-7.6.2			[none]				no	global	no	statvar	The name of the cluster
+tovek_table_no_logging	boolean	5.1.23-tovek-6.3.8			OFF				yes	session	no	sysvar	Whether new tables are kept in memory alone, without a log
+tovek_table_temporary	boolean	5.1.23-tovek-6.3.8			OFF				yes	session	no	sysvar	Whether new tables are kept in memory alone, without a file
+Tovek_trans_hint_count_session	integer	8.0.17-tovek-8.0.17							no		no	statvar	The number of transactions of this session that began on the node with their rows
+tovek_use_copying_alter_table		5.1.12							no	global, session	no	sysvar	Whether ALTER TABLE copies cluster tables
+tovek_use_exact_count	boolean	4.1.8			?	?	?	?	?	?	no	sysvar	Whether queries are planned with the exact number of rows
+tovek_use_transactions	boolean	4.1.18			?	?	?	?	?	?	no	sysvar	Whether the cluster engine supports transactions
+tovek_version	string	5.1.16-tovek-7.1.19							no	global	no	sysvar	The version of the cluster engine as a number
+tovek_version_string	string	5.1.16-tovek-7.1.19			?	?	?	?	?	?	no	sysvar	The version of the cluster engine as a text
+tovekinfo	enumeration	8.0.13-tovek-8.0.13			ON			OFF;FORCE	no		no	option_ostrad_tovekinfo	Whether the tables about the cluster are there
+tovekinfo_database	string	5.1.41-tovek-7.1.1			tovekinfo				no	global	no	sysvar	The database with the tables about the cluster
+tovekinfo_max_bytes	integer	5.1.41-tovek-7.1.1			?	?	?	?	?	?	no	sysvar	For tests only
+tovekinfo_max_rows	integer	5.1.41-tovek-7.1.1			?	?	?	?	?	?	no	sysvar	For tests only
+tovekinfo_offline	boolean	5.1.41-tovek-7.1.1			?	?	?	?	?	?	no	sysvar	Whether the tables about the cluster are empty instead of asking it
+tovekinfo_show_hidden	boolean	5.1.41-tovek-7.1.1			?	?	?	?	?	?	no	sysvar	Whether the underlying tables about the cluster are shown
+tovekinfo_table_prefix	string	5.1.41-tovek-7.1.1			tovek$				yes	global, session	no	sysvar	How the names of the underlying tables about the cluster begin
+tovekinfo_version	string	5.1.41-tovek-7.1.1			?	?	?	?	?	?	no	sysvar	The version of the tables about the cluster
 net_buffer_length	integer				16384				yes	global, session	no	sysvar	The size at which the buffers of a connection begin
 net_read_timeout	integer				30				yes	global, session	no	sysvar	How many seconds the server waits for more data from a client
 net_retry_count	integer				10				yes	global, session	no	sysvar	How often an interrupted exchange with a client is tried again
 net_write_timeout	integer				60				yes	global, session	no	sysvar	How many seconds the server waits until a client takes more data
-ngram_token_size	integer	?	?	?	?	?	?	?	?	?	no	sysvar
-Not_flushed_delayed_rows	integer		5.6.7						no		no	statvar
+ngram_token_size	integer	?	?	?	?	?	?	?	?	?	no	sysvar	How many characters a word of the n-gram full-text parser has
+Not_flushed_delayed_rows	integer		5.6.7						no		no	statvar	The number of delayed rows that are not written yet
 offline_mode	boolean	?	?	?	OFF	?	?	?	yes	global	no	sysvar	Whether only administrators can be connected
-old	boolean	?	?	?	?	?	?	?	?	?	no	sysvar
+old	boolean	?	?	?	?	?	?	?	?	?	no	sysvar	Whether the server behaves like a former version in some ways
 old_alter_table	boolean	?	?	?	OFF	?	?	?	yes	global, session	no	sysvar	Whether ALTER TABLE always copies the table
-old_passwords	enumeration		5.7.6	8.0.11	0			0;2	yes	global, session	no	sysvar
-Ongoing_anonymous_gtid_violating_transaction_count	integer								no		no	statvar
-Ongoing_anonymous_transaction_count	integer								no		no	statvar
-Ongoing_automatic_gtid_violating_transaction_count	integer								no		no	statvar
+old_passwords	enumeration		5.7.6	8.0.11	0			0;2	yes	global, session	no	sysvar	How PASSWORD() makes a password unreadable
+Ongoing_anonymous_gtid_violating_transaction_count	integer								no		no	statvar	The number of running transactions without a global identifier that could not have one
+Ongoing_anonymous_transaction_count	integer								no		no	statvar	The number of running transactions without a global identifier
+Ongoing_automatic_gtid_violating_transaction_count	integer								no		no	statvar	The number of running transactions that could not keep the global identifier they would get
 open_files_limit	integer				5000, with possible adjustment				no	global	no	sysvar	How many files the operating system lets the server open
 Open_files	integer								no		no	statvar	The number of files that are open
-Open_streams	integer								no		no	statvar
-Open_table_definitions	integer	?	?	?					no		no	statvar
+Open_streams	integer								no		no	statvar	The number of open streams, mostly for logs
+Open_table_definitions	integer	?	?	?					no		no	statvar	The number of table definitions that are kept in memory
 Open_tables	integer								no		no	statvar	The number of tables that are open
-Opened_files	integer	?	?	?					no		no	statvar
-Opened_table_definitions	integer	?	?	?					no		no	statvar
+Opened_files	integer	?	?	?					no		no	statvar	The number of files that the server has opened
+Opened_table_definitions	integer	?	?	?					no		no	statvar	The number of table definitions that the server has read
 Opened_tables	integer								no		no	statvar	The number of tables that have been opened
-optimizer_join_cache_level	integer	6.0.14		5.6.3	1				yes	global, session	no	sysvar
+optimizer_join_cache_level	integer	6.0.14		5.6.3	1				yes	global, session	no	sysvar	Which buffers joins may use
 optimizer_prune_level	integer	5.0.1			1				yes	global, session	yes	sysvar	Whether the optimizer leaves out plans that do not look promising
 optimizer_search_depth	integer	5.0.1			62				yes	global, session	yes	sysvar	How far the optimizer looks ahead when it orders the tables of a join
 optimizer_switch	set	5.4.2						batched_key_access={on|off};block_nested_loop={on|off};condition_fanout_filter={on|off};derived_merge={on|off};duplicateweedout={on|off};engine_condition_pushdown={on|off};firstmatch={on|off};hash_join={on|off};index_condition_pushdown={on|off};index_merge={on|off};index_merge_intersection={on|off};index_merge_sort_union={on|off};index_merge_union={on|off};loosescan={on|off};materialization={on|off};mrr={on|off};mrr_cost_based={on|off};prefer_ordering_index={on|off};semijoin={on|off};skip_scan={on|off};subquery_materialization_cost_based={on|off};use_index_extensions={on|off};use_invisible_indexes={on|off}	yes	global, session	yes	sysvar	Which kinds of optimization are on
@@ -1241,237 +1241,237 @@ optimizer_trace_features	string	5.6.3							yes	global, session	no	sysvar	Which 
 optimizer_trace_limit	integer	5.6.3			1				yes	global, session	no	sysvar	How many traces of the optimizer are kept
 optimizer_trace_max_mem_size	integer	5.6.3			1048576				yes	global, session	yes	sysvar	The memory for all traces of the optimizer that are kept
 optimizer_trace_offset	integer	5.6.3			-1				yes	global, session	no	sysvar	From which trace of the optimizer on they are kept; below 0 it counts back from the last one
-optimizer_use_mrr	enumeration	6.0.3		6.0.14	force			auto;disable;force	yes	global, session	no	sysvar
-original_commit_timestamp	numeric	8.0.1							yes	session	no	sysvar
-immediate_server_version	integer	8.0.14							yes	session	no	sysvar
-original_server_version	integer	8.0.14							yes	session	no	sysvar
+optimizer_use_mrr	enumeration	6.0.3		6.0.14	force			auto;disable;force	yes	global, session	no	sysvar	Whether ranges of rows are read in the order in which they lie on disk
+original_commit_timestamp	numeric	8.0.1							yes	session	no	sysvar	When a replicated transaction was committed where it began
+immediate_server_version	integer	8.0.14							yes	session	no	sysvar	The version of the server from which a replicated transaction has come
+original_server_version	integer	8.0.14							yes	session	no	sysvar	The version of the server on which a replicated transaction began
 parser_max_mem_size	integer	5.7.12			18446744073709551615	10000000	18446744073709551615		yes	global, session	no	sysvar	The memory that reading a statement may take
 partial_revokes	boolean	?	?	?	OFF	?	?	?	yes	global	no	sysvar	Whether rights on single databases can be taken from an account that has them for all
 password_history	integer	8.0.3			0	0	4294967295		yes	global	no	sysvar	How many other passwords must be used before an old one may return
 password_require_current	boolean	?	?	?	OFF				yes	global	no	sysvar	Whether the current password is needed to set another one
 password_reuse_interval	integer	8.0.3			0	0	4294967295		yes	global	no	sysvar	For how many days an old password must not return
 performance_schema	boolean	6.0.14			ON				no	global	no	sysvar	Whether the server measures what it does
-Performance_schema_accounts_lost	integer	5.6.3							no		no	statvar
-performance_schema_accounts_size	integer	5.6.3			-1	-1	1048576		no	global	no	sysvar
-Performance_schema_cond_classes_lost	integer	?	?	?					no		no	statvar
-Performance_schema_cond_instances_lost	integer	?	?	?					no		no	statvar
-Performance_schema_digest_lost	integer	?	?	?					no		no	statvar
-performance_schema_digests_size	integer	?	?	?	-1	-1	1048576		no	global	no	sysvar
-performance_schema_error_size	integer				number of server error codes	0	1048576		no	global	no	sysvar
-performance_schema_events_stages_history_long_size	integer	?	?	?	-1				no	global	no	sysvar
-performance_schema_events_stages_history_size	integer	?	?	?	-1				no	global	no	sysvar
-performance_schema_events_statements_history_long_size	integer	?	?	?	-1				no	global	no	sysvar
+Performance_schema_accounts_lost	integer	5.6.3							no		no	statvar	How many accounts the performance schema had no room for
+performance_schema_accounts_size	integer	5.6.3			-1	-1	1048576		no	global	no	sysvar	How many accounts the performance schema has room for
+Performance_schema_cond_classes_lost	integer	?	?	?					no		no	statvar	How many kinds of conditions the performance schema had no room for
+Performance_schema_cond_instances_lost	integer	?	?	?					no		no	statvar	How many conditions the performance schema had no room for
+Performance_schema_digest_lost	integer	?	?	?					no		no	statvar	How many digests the performance schema had no room for
+performance_schema_digests_size	integer	?	?	?	-1	-1	1048576		no	global	no	sysvar	How many digests the performance schema has room for
+performance_schema_error_size	integer				number of server error codes	0	1048576		no	global	no	sysvar	How many errors the performance schema has room for
+performance_schema_events_stages_history_long_size	integer	?	?	?	-1				no	global	no	sysvar	How many stages of all threads together the performance schema keeps
+performance_schema_events_stages_history_size	integer	?	?	?	-1				no	global	no	sysvar	How many stages of each thread the performance schema keeps
+performance_schema_events_statements_history_long_size	integer	?	?	?	-1				no	global	no	sysvar	How many statements of all threads together the performance schema keeps
 performance_schema_events_statements_history_size	integer	?	?	?	-1				no	global	no	sysvar	How many statements of each thread the performance schema keeps
-performance_schema_events_transactions_history_long_size	integer	?	?	?	-1				no	global	no	sysvar
-performance_schema_events_transactions_history_size	integer	?	?	?	-1				no	global	no	sysvar
-performance_schema_events_waits_history_long_size	integer	?	?	?	-1				no	global	no	sysvar
-performance_schema_events_waits_history_size	integer	?	?	?	-1				no	global	no	sysvar
-Performance_schema_file_classes_lost	integer	?	?	?					no		no	statvar
-Performance_schema_file_handles_lost	integer	?	?	?					no		no	statvar
-Performance_schema_file_instances_lost	integer	?	?	?					no		no	statvar
-Performance_schema_hosts_lost	integer	?	?	?					no		no	statvar
-performance_schema_hosts_size	integer	?	?	?	-1	-1	1048576		no	global	no	sysvar
-Performance_schema_index_stat_lost	integer	?	?	?					no		no	statvar
-Performance_schema_locker_lost	integer	?	?	?					no		no	statvar
-performance_schema_max_cond_classes	integer	?	?	?	100				no	global	no	sysvar
-performance_schema_max_cond_instances	integer	?	?	?	-1				no	global	no	sysvar
+performance_schema_events_transactions_history_long_size	integer	?	?	?	-1				no	global	no	sysvar	How many transactions of all threads together the performance schema keeps
+performance_schema_events_transactions_history_size	integer	?	?	?	-1				no	global	no	sysvar	How many transactions of each thread the performance schema keeps
+performance_schema_events_waits_history_long_size	integer	?	?	?	-1				no	global	no	sysvar	How many waits of all threads together the performance schema keeps
+performance_schema_events_waits_history_size	integer	?	?	?	-1				no	global	no	sysvar	How many waits of each thread the performance schema keeps
+Performance_schema_file_classes_lost	integer	?	?	?					no		no	statvar	How many kinds of files the performance schema had no room for
+Performance_schema_file_handles_lost	integer	?	?	?					no		no	statvar	How many open files the performance schema had no room for
+Performance_schema_file_instances_lost	integer	?	?	?					no		no	statvar	How many files the performance schema had no room for
+Performance_schema_hosts_lost	integer	?	?	?					no		no	statvar	How many hosts the performance schema had no room for
+performance_schema_hosts_size	integer	?	?	?	-1	-1	1048576		no	global	no	sysvar	How many hosts the performance schema has room for
+Performance_schema_index_stat_lost	integer	?	?	?					no		no	statvar	How many indexes the performance schema had no room for
+Performance_schema_locker_lost	integer	?	?	?					no		no	statvar	How many events the performance schema had no room for
+performance_schema_max_cond_classes	integer	?	?	?	100				no	global	no	sysvar	How many kinds of conditions the performance schema has room for
+performance_schema_max_cond_instances	integer	?	?	?	-1				no	global	no	sysvar	How many conditions the performance schema has room for
 performance_schema_max_digest_length	integer	?	?	?	1024				no	global	no	sysvar	How many bytes of a statement's digest the performance schema keeps
-performance_schema_max_digest_sample_age	integer	8.0.3			60	0	1048576		yes	global	no	sysvar
-performance_schema_max_file_classes	integer	?	?	?	80				no	global	no	sysvar
-performance_schema_max_file_handles	integer	6.0.14			32768				no	global	no	sysvar
-performance_schema_max_file_instances	integer	?	?	?	-1				no	global	no	sysvar
-performance_schema_max_index_stat	integer	?	?	?	-1				no	global	no	sysvar
-performance_schema_max_memory_classes	integer	?	?	?	450				no	global	no	sysvar
-performance_schema_max_metadata_locks	integer	?	?	?	-1				no	global	no	sysvar
-performance_schema_max_mutex_classes	integer	?	?	?	300				no	global	no	sysvar
-performance_schema_max_mutex_instances	integer	?	?	?	-1				no	global	no	sysvar
-performance_schema_max_prepared_statements_instances	integer	?	?	?	-1				no	global	no	sysvar
-performance_schema_max_program_instances	integer	?	?	?	-1				no	global	no	sysvar
-performance_schema_max_rwlock_classes	integer	?	?	?	60				no	global	no	sysvar
-performance_schema_max_rwlock_instances	integer	?	?	?	-1				no	global	no	sysvar
-performance_schema_max_socket_classes	integer	?	?	?	10				no	global	no	sysvar
-performance_schema_max_socket_instances	integer	?	?	?	-1				no	global	no	sysvar
-performance_schema_max_sql_text_length	integer	?	?	?	1024				no	global	no	sysvar
-performance_schema_max_stage_classes	integer	?	?	?	175				no	global	no	sysvar
-performance_schema_max_statement_classes	integer	5.6.3			-1				no	global	no	sysvar
-performance_schema_max_statement_stack	integer	?	?	?	10				no	global	no	sysvar
-performance_schema_max_table_handles	integer	?	?	?	-1				no	global	no	sysvar
-performance_schema_max_table_instances	integer	?	?	?	-1				no	global	no	sysvar
-performance_schema_max_table_lock_stat	integer	?	?	?	-1				no	global	no	sysvar
-performance_schema_max_thread_classes	integer	?	?	?	100				no	global	no	sysvar
-performance_schema_max_thread_instances	integer	?	?	?	-1				no	global	no	sysvar
-Performance_schema_memory_classes_lost	integer	?	?	?					no		no	statvar
-Performance_schema_metadata_lock_lost	integer	?	?	?					no		no	statvar
-Performance_schema_mutex_classes_lost	integer	?	?	?					no		no	statvar
-Performance_schema_mutex_instances_lost	integer	6.0.14							no		no	statvar
-Performance_schema_nested_statement_lost	integer	5.7.2							no		no	statvar
-Performance_schema_prepared_statements_lost	integer	5.7.4							no		no	statvar
-Performance_schema_program_lost	integer	5.7.2							no		no	statvar
-Performance_schema_rwlock_classes_lost	integer	6.0.14							no		no	statvar
-Performance_schema_rwlock_instances_lost	integer	6.0.14							no		no	statvar
-Performance_schema_session_connect_attrs_longest_seen	integer								no		no	statvar
-Performance_schema_session_connect_attrs_lost	integer	5.6.6							no		no	statvar
-performance_schema_session_connect_attrs_size	integer	5.6.6			-1	-1	1048576		no	global	no	sysvar
-performance_schema_setup_actors_size	integer	5.6.1			-1				no	global	no	sysvar
-performance_schema_setup_objects_size	integer	5.6.1			-1				no	global	no	sysvar
-Performance_schema_socket_classes_lost	integer	5.6.3							no		no	statvar
-Performance_schema_socket_instances_lost	integer	5.6.3							no		no	statvar
-Performance_schema_stage_classes_lost	integer	5.6.3							no		no	statvar
-Performance_schema_statement_classes_lost	integer	5.6.3							no		no	statvar
-Performance_schema_table_handles_lost	integer	6.0.14							no		no	statvar
-Performance_schema_table_instances_lost	integer	6.0.14							no		no	statvar
-Performance_schema_table_lock_stat_lost	integer	5.7.6							no		no	statvar
-Performance_schema_thread_classes_lost	integer	6.0.14							no		no	statvar
-Performance_schema_thread_instances_lost	integer	6.0.14							no		no	statvar
-Performance_schema_users_lost	integer	5.6.3							no		no	statvar
-performance_schema_users_size	integer	5.6.3			-1	-1	1048576		no	global	no	sysvar
+performance_schema_max_digest_sample_age	integer	8.0.3			60	0	1048576		yes	global	no	sysvar	After how many seconds another statement becomes the sample of a digest
+performance_schema_max_file_classes	integer	?	?	?	80				no	global	no	sysvar	How many kinds of files the performance schema has room for
+performance_schema_max_file_handles	integer	6.0.14			32768				no	global	no	sysvar	How many open files the performance schema has room for
+performance_schema_max_file_instances	integer	?	?	?	-1				no	global	no	sysvar	How many files the performance schema has room for
+performance_schema_max_index_stat	integer	?	?	?	-1				no	global	no	sysvar	How many indexes the performance schema has room for
+performance_schema_max_memory_classes	integer	?	?	?	450				no	global	no	sysvar	How many kinds of memory the performance schema has room for
+performance_schema_max_metadata_locks	integer	?	?	?	-1				no	global	no	sysvar	How many locks of definitions the performance schema has room for
+performance_schema_max_mutex_classes	integer	?	?	?	300				no	global	no	sysvar	How many kinds of mutexes the performance schema has room for
+performance_schema_max_mutex_instances	integer	?	?	?	-1				no	global	no	sysvar	How many mutexes the performance schema has room for
+performance_schema_max_prepared_statements_instances	integer	?	?	?	-1				no	global	no	sysvar	How many prepared statements the performance schema has room for
+performance_schema_max_program_instances	integer	?	?	?	-1				no	global	no	sysvar	How many stored programs the performance schema has room for
+performance_schema_max_rwlock_classes	integer	?	?	?	60				no	global	no	sysvar	How many kinds of read-write locks the performance schema has room for
+performance_schema_max_rwlock_instances	integer	?	?	?	-1				no	global	no	sysvar	How many read-write locks the performance schema has room for
+performance_schema_max_socket_classes	integer	?	?	?	10				no	global	no	sysvar	How many kinds of sockets the performance schema has room for
+performance_schema_max_socket_instances	integer	?	?	?	-1				no	global	no	sysvar	How many sockets the performance schema has room for
+performance_schema_max_sql_text_length	integer	?	?	?	1024				no	global	no	sysvar	How many bytes of a statement the performance schema keeps
+performance_schema_max_stage_classes	integer	?	?	?	175				no	global	no	sysvar	How many kinds of stages the performance schema has room for
+performance_schema_max_statement_classes	integer	5.6.3			-1				no	global	no	sysvar	How many kinds of statements the performance schema has room for
+performance_schema_max_statement_stack	integer	?	?	?	10				no	global	no	sysvar	How deeply statements may be nested to be told apart in the performance schema
+performance_schema_max_table_handles	integer	?	?	?	-1				no	global	no	sysvar	How many open tables the performance schema has room for
+performance_schema_max_table_instances	integer	?	?	?	-1				no	global	no	sysvar	How many tables the performance schema has room for
+performance_schema_max_table_lock_stat	integer	?	?	?	-1				no	global	no	sysvar	How many locked tables the performance schema has room for
+performance_schema_max_thread_classes	integer	?	?	?	100				no	global	no	sysvar	How many kinds of threads the performance schema has room for
+performance_schema_max_thread_instances	integer	?	?	?	-1				no	global	no	sysvar	How many threads the performance schema has room for
+Performance_schema_memory_classes_lost	integer	?	?	?					no		no	statvar	How many kinds of memory the performance schema had no room for
+Performance_schema_metadata_lock_lost	integer	?	?	?					no		no	statvar	How many locks of definitions the performance schema had no room for
+Performance_schema_mutex_classes_lost	integer	?	?	?					no		no	statvar	How many kinds of mutexes the performance schema had no room for
+Performance_schema_mutex_instances_lost	integer	6.0.14							no		no	statvar	How many mutexes the performance schema had no room for
+Performance_schema_nested_statement_lost	integer	5.7.2							no		no	statvar	How many nested statements the performance schema had no room for
+Performance_schema_prepared_statements_lost	integer	5.7.4							no		no	statvar	How many prepared statements the performance schema had no room for
+Performance_schema_program_lost	integer	5.7.2							no		no	statvar	How many stored programs the performance schema had no room for
+Performance_schema_rwlock_classes_lost	integer	6.0.14							no		no	statvar	How many kinds of read-write locks the performance schema had no room for
+Performance_schema_rwlock_instances_lost	integer	6.0.14							no		no	statvar	How many read-write locks the performance schema had no room for
+Performance_schema_session_connect_attrs_longest_seen	integer								no		no	statvar	The greatest length of the attributes that a connection has sent
+Performance_schema_session_connect_attrs_lost	integer	5.6.6							no		no	statvar	How many attributes of connections the performance schema had no room for
+performance_schema_session_connect_attrs_size	integer	5.6.6			-1	-1	1048576		no	global	no	sysvar	The memory that each thread has for the attributes of its connection
+performance_schema_setup_actors_size	integer	5.6.1			-1				no	global	no	sysvar	How many rules for threads the performance schema has room for
+performance_schema_setup_objects_size	integer	5.6.1			-1				no	global	no	sysvar	How many rules for objects the performance schema has room for
+Performance_schema_socket_classes_lost	integer	5.6.3							no		no	statvar	How many kinds of sockets the performance schema had no room for
+Performance_schema_socket_instances_lost	integer	5.6.3							no		no	statvar	How many sockets the performance schema had no room for
+Performance_schema_stage_classes_lost	integer	5.6.3							no		no	statvar	How many kinds of stages the performance schema had no room for
+Performance_schema_statement_classes_lost	integer	5.6.3							no		no	statvar	How many kinds of statements the performance schema had no room for
+Performance_schema_table_handles_lost	integer	6.0.14							no		no	statvar	How many open tables the performance schema had no room for
+Performance_schema_table_instances_lost	integer	6.0.14							no		no	statvar	How many tables the performance schema had no room for
+Performance_schema_table_lock_stat_lost	integer	5.7.6							no		no	statvar	How many locked tables the performance schema had no room for
+Performance_schema_thread_classes_lost	integer	6.0.14							no		no	statvar	How many kinds of threads the performance schema had no room for
+Performance_schema_thread_instances_lost	integer	6.0.14							no		no	statvar	How many threads the performance schema had no room for
+Performance_schema_users_lost	integer	5.6.3							no		no	statvar	How many users the performance schema had no room for
+performance_schema_users_size	integer	5.6.3			-1	-1	1048576		no	global	no	sysvar	How many users the performance schema has room for
 persisted_globals_load	boolean	8.0.0			ON				no	global	no	sysvar	Whether settings made with SET PERSIST are read at the start
-persist_only_admin_x509_subject	string	8.0.14			empty string				no	global	no	sysvar
+persist_only_admin_x509_subject	string	8.0.14			empty string				no	global	no	sysvar	Whose certificate lets a user keep settings that hold from the next start on
 pid_file	filename								no	global	no	sysvar	The file that holds the server's process number
 plugin_dir	dirname	5.1.2			BASEDIR/lib/plugin				no	global	no	sysvar	The directory of the plugins
 port	integer				3306				no	global	no	option_ostrad_port	The port on which the server listens for connections
 preload_buffer_size	integer	?	?	?	32768	?	?	?	yes	global, session	no	sysvar	The memory for indexes that are loaded in advance
-prepared_stmt_count	integer	5.1.10		5.1.13					no	global	no	sysvar
+prepared_stmt_count	integer	5.1.10		5.1.13					no	global	no	sysvar	The number of prepared statements
 Prepared_stmt_count	integer	5.1.14							no		no	statvar	The number of statements that are prepared
-print_identified_with_as_hex	boolean	?	?	?	?	?	?	?	?	?	no	sysvar
+print_identified_with_as_hex	boolean	?	?	?	?	?	?	?	?	?	no	sysvar	Whether SHOW CREATE USER writes unreadable passwords in hexadecimal
 profiling	boolean	6.0.5	5.6.8		OFF				yes	global, session	no	sysvar	Whether the session measures its statements
 profiling_history_size	integer	6.0.5	5.6.8		15	?	?	?	yes	global, session	no	sysvar	How many measured statements are kept
 protocol_compression_algorithms	set	8.0.18			zlib,zstd,uncompressed			zlib;zstd;uncompressed	yes	global	no	sysvar	How clients may compress what they exchange with the server
 protocol_version	integer								no	global	no	sysvar	The version of the protocol between client and server
-proxy_user	string	5.5.7							no	session	no	sysvar
-pseudo_slave_mode	integer	?	?	?					?	session	no	sysvar
+proxy_user	string	5.5.7							no	session	no	sysvar	The account that stands for the current one, or NULL
+pseudo_slave_mode	integer	?	?	?					?	session	no	sysvar	For the server itself
 pseudo_thread_id	integer								?	session	no	sysvar	The number of the connection, as the server uses it
-Qcache_free_blocks	integer		5.7.20	8.0.3					no		no	statvar
-Qcache_free_memory	integer		5.7.20	8.0.3					no		no	statvar
-Qcache_hits	integer		5.7.20	8.0.3					no		no	statvar
-Qcache_inserts	integer		5.7.20	8.0.3					no		no	statvar
-Qcache_lowmem_prunes	integer		5.7.20	8.0.3					no		no	statvar
-Qcache_not_cached	integer		5.7.20	8.0.3					no		no	statvar
-Qcache_queries_in_cache	integer		5.7.20	8.0.3					no		no	statvar
-Qcache_total_blocks	integer		5.7.20	8.0.3					no		no	statvar
+Qcache_free_blocks	integer		5.7.20	8.0.3					no		no	statvar	The number of free blocks in the query cache
+Qcache_free_memory	integer		5.7.20	8.0.3					no		no	statvar	The free memory of the query cache
+Qcache_hits	integer		5.7.20	8.0.3					no		no	statvar	The number of results that came from the query cache
+Qcache_inserts	integer		5.7.20	8.0.3					no		no	statvar	The number of results that were put into the query cache
+Qcache_lowmem_prunes	integer		5.7.20	8.0.3					no		no	statvar	The number of results that had to leave the query cache for want of memory
+Qcache_not_cached	integer		5.7.20	8.0.3					no		no	statvar	The number of queries whose results were not kept
+Qcache_queries_in_cache	integer		5.7.20	8.0.3					no		no	statvar	The number of results in the query cache
+Qcache_total_blocks	integer		5.7.20	8.0.3					no		no	statvar	The number of blocks in the query cache
 Queries	integer	6.0.10							no		no	statvar	The number of statements that were run, those in stored programs included
 query_alloc_block_size	integer				8192				yes	global, session	no	sysvar	The size of the blocks in which memory is taken for a statement
-query_cache_limit	integer		5.7.20	8.0.3	1048576				yes	global	no	sysvar
-query_cache_min_res_unit	integer		5.7.20	8.0.3	4096				yes	global	no	sysvar
+query_cache_limit	integer		5.7.20	8.0.3	1048576				yes	global	no	sysvar	The size up to which results are kept in the query cache
+query_cache_min_res_unit	integer		5.7.20	8.0.3	4096				yes	global	no	sysvar	The smallest block that the query cache takes for a result
 query_cache_size	integer		5.7.20	8.0.3	0				yes	global	no	sysvar	The memory for results of queries that may be asked again
 query_cache_type	enumeration		5.7.20	8.0.3	0			0;1;2	yes	global, session	no	sysvar	Whether results of queries are kept for those who ask again
-query_cache_wlock_invalidate	boolean		5.7.20	8.0.3	OFF				yes	global, session	no	sysvar
+query_cache_wlock_invalidate	boolean		5.7.20	8.0.3	OFF				yes	global, session	no	sysvar	Whether a lock for writing takes a table's results out of the query cache
 query_prealloc_size	integer				8192				yes	global, session	no	sysvar	The memory that each session keeps for its statements
 Questions	integer								no		no	statvar	The number of statements that clients have sent
 rand_seed1	integer								yes	session	no	sysvar	A number from which RAND() starts
 rand_seed2	integer								yes	session	no	sysvar	A number from which RAND() starts
 range_alloc_block_size	integer				4096				yes	global, session	yes	sysvar	The size of the blocks in which memory is taken for planning ranges
 range_optimizer_max_mem_size	integer	5.7.9			8388608	0	18446744073709551615		yes	global, session	no	sysvar	The memory that planning the ranges of a query may take
-rbr_exec_mode	enumeration	5.7.1			STRICT			IDEMPOTENT;STRICT	yes	global, session	no	sysvar
+rbr_exec_mode	enumeration	5.7.1			STRICT			IDEMPOTENT;STRICT	yes	global, session	no	sysvar	Whether changed rows from a log may be there already, or be missing
 read_buffer_size	integer				131072				yes	global, session	yes	sysvar	The memory with which a session reads a table from beginning to end
 read_only	boolean	?	?	?	OFF	?	?	?	yes	global	no	sysvar	Whether only administrators and replication may change data
 read_rnd_buffer_size	integer				262144				yes	global, session	yes	sysvar	The memory with which a session reads rows in sorted order
-regexp_stack_limit	integer	?	?	?	?	?	?	?	?	?	no	sysvar
-regexp_time_limit	integer	?	?	?	?	?	?	?	?	?	no	sysvar
+regexp_stack_limit	integer	?	?	?	?	?	?	?	?	?	no	sysvar	The memory that matching a regular expression may take
+regexp_time_limit	integer	?	?	?	?	?	?	?	?	?	no	sysvar	How many steps matching a regular expression may take
 relay_log	filename								?	?	no	sysvar	The path and the first part of the names of the relay log's files
-relay_log_basename	filename	5.6.2			datadir + '/' + hostname + '-relay-bin'				no	global	no	sysvar
-relay_log_index	filename	4.1.1			*host_name*-relay-bin.index				no	global	no	sysvar
-relay_log_info_file	filename	4.1.1	8.0.18		relay-log.info				no	global	no	sysvar
-relay_log_info_repository	string	5.6.2			TABLE			FILE;TABLE	yes	global	no	sysvar
-relay_log_purge	boolean	?	?	?	?	?	?	?	?	?	no	sysvar
-relay_log_recovery	boolean	?	?	?	?	?	?	?	?	?	no	sysvar
-relay_log_space_limit	integer	?	?	?	?	?	?	?	?	?	no	sysvar
+relay_log_basename	filename	5.6.2			datadir + '/' + hostname + '-relay-bin'				no	global	no	sysvar	How the names of the relay logs begin, with their directory
+relay_log_index	filename	4.1.1			*host_name*-relay-bin.index				no	global	no	sysvar	The file that lists the relay logs
+relay_log_info_file	filename	4.1.1	8.0.18		relay-log.info				no	global	no	sysvar	The file in which a replica keeps its place in the relay log
+relay_log_info_repository	string	5.6.2			TABLE			FILE;TABLE	yes	global	no	sysvar	Whether a replica keeps its place in the relay log in a file or in a table
+relay_log_purge	boolean	?	?	?	?	?	?	?	?	?	no	sysvar	Whether relay logs are deleted as soon as they are not needed
+relay_log_recovery	boolean	?	?	?	?	?	?	?	?	?	no	sysvar	Whether a replica fetches its relay logs anew after a start
+relay_log_space_limit	integer	?	?	?	?	?	?	?	?	?	no	sysvar	The room that all relay logs may take together; 0 means any
 report_host	string								no	global	no	sysvar	The name by which a replica is known to its source
-report_password	string								no	global	no	sysvar
-report_port	integer				[slave_port]				no	global	no	sysvar
-report_user	string								no	global	no	sysvar
-require_row_format	boolean	?	?	?	?	?	?	?	?	session	no	sysvar
+report_password	string								no	global	no	sysvar	The password that a replica tells its source
+report_port	integer				[slave_port]				no	global	no	sysvar	The port that a replica tells its source
+report_user	string								no	global	no	sysvar	The account that a replica tells its source
+require_row_format	boolean	?	?	?	?	?	?	?	?	session	no	sysvar	Whether only changes that are logged as rows may be replicated
 require_secure_transport	boolean	?	?	?	OFF	?	?	?	yes	global	no	sysvar	Whether clients must encrypt their connection
-restore_disables_events	boolean	6.0.14			ON				yes	global, session	no	sysvar
-restore_elevation	boolean	6.0.14			ON				no	global	no	sysvar
-restore_precheck	boolean	6.0.14			ON				yes	global, session	no	sysvar
+restore_disables_events	boolean	6.0.14			ON				yes	global, session	no	sysvar	Whether events are turned off when they are restored
+restore_elevation	boolean	6.0.14			ON				no	global	no	sysvar	Whether a restore may use more rights than its user has
+restore_precheck	boolean	6.0.14			ON				yes	global, session	no	sysvar	Whether a restore first checks what it needs
 resultset_metadata	enumeration	8.0.3			FULL			FULL;NONE	yes	session	no	sysvar	Whether results come with a description of their columns
-rewriter_enabled	boolean	5.7.6			ON				yes	global	no	sysvar
-rewriter_verbose	integer	5.7.6							yes	global	no	sysvar
-Rewriter_number_loaded_rules	integer	5.7.6							no		no	statvar
-Rewriter_number_reloads	integer	5.7.6							no		no	statvar
-Rewriter_number_rewritten_queries	integer	5.7.6							no		no	statvar
-Rewriter_reload_error	boolean	5.7.6							no		no	statvar
-rpl_recovery_rank	integer		6.0.14		0				yes	global	no	sysvar
-Rpl_semi_sync_master_clients	integer	6.0.8			0				no		no	statvar
-rpl_semi_sync_master_enabled	boolean	6.0.8			OFF				yes	global	no	sysvar
-Rpl_semi_sync_master_net_avg_wait_time	integer	6.0.8			0				no		no	statvar
-Rpl_semi_sync_master_net_wait_time	integer	6.0.8			0				no		no	statvar
-Rpl_semi_sync_master_net_waits	integer	6.0.8			0				no		no	statvar
-Rpl_semi_sync_master_no_times	integer	6.0.8			0				no		no	statvar
-Rpl_semi_sync_master_no_tx	integer	6.0.8			0				no		no	statvar
-rpl_semi_sync_master_reply_log_file_pos	string	6.0.8		6.0.14					yes	global	no	sysvar
-Rpl_semi_sync_master_status	boolean	6.0.8			OFF				no		no	statvar
-Rpl_semi_sync_master_timefunc_failures	integer	6.0.8			0				no		no	statvar
-rpl_semi_sync_master_timeout	integer	6.0.8			10000				yes	global	no	sysvar
-rpl_semi_sync_master_trace_level	integer	6.0.8			32				yes	global	no	sysvar
-Rpl_semi_sync_master_tx_avg_wait_time	integer	6.0.8			0				no		no	statvar
-Rpl_semi_sync_master_tx_wait_time	integer	6.0.8			0				no		no	statvar
-Rpl_semi_sync_master_tx_waits	integer	6.0.8			0				no		no	statvar
-rpl_semi_sync_master_wait_for_slave_count	integer	5.7.3			1				yes	global	no	sysvar
-rpl_semi_sync_master_wait_no_slave	boolean	6.0.14			ON				yes	global	no	sysvar
-rpl_semi_sync_master_wait_point	enumeration	5.7.2			AFTER_SYNC			AFTER_SYNC;AFTER_COMMIT	yes	global	no	sysvar
-Rpl_semi_sync_master_wait_pos_backtraverse	integer	6.0.8			0				no		no	statvar
-Rpl_semi_sync_master_wait_sessions	integer	6.0.8			0				no		no	statvar
-Rpl_semi_sync_master_yes_tx	integer	6.0.8			0				no		no	statvar
-rpl_semi_sync_slave_enabled	boolean	?	?	?	?	?	?	?	yes	?	no	sysvar
-Rpl_semi_sync_slave_status	boolean	6.0.8			OFF				no		no	statvar
-rpl_semi_sync_slave_trace_level	integer	?	?	?	?	?	?	?	yes	?	no	sysvar
-Rpl_status	string		6.0.14						no		no	statvar
-rpl_read_size	integer	8.0.11			8192	8192	4294967295		yes	global	no	sysvar
-rpl_stop_slave_timeout	integer	5.7.2			31536000	2	31536000		yes	global	no	sysvar
-Rsa_public_key	string	?	?	?					no		no	statvar
+rewriter_enabled	boolean	5.7.6			ON				yes	global	no	sysvar	Whether statements are rewritten by the rules
+rewriter_verbose	integer	5.7.6							yes	global	no	sysvar	For the server itself
+Rewriter_number_loaded_rules	integer	5.7.6							no		no	statvar	The number of rules by which statements are rewritten
+Rewriter_number_reloads	integer	5.7.6							no		no	statvar	How often the rules were read
+Rewriter_number_rewritten_queries	integer	5.7.6							no		no	statvar	The number of statements that were rewritten
+Rewriter_reload_error	boolean	5.7.6							no		no	statvar	Whether the rules could not be read the last time
+rpl_recovery_rank	integer		6.0.14		0				yes	global	no	sysvar	Unused
+Rpl_semi_sync_master_clients	integer	6.0.8			0				no		no	statvar	The number of replicas that confirm what they receive
+rpl_semi_sync_master_enabled	boolean	6.0.8			OFF				yes	global	no	sysvar	Whether a source waits until a replica has received a transaction
+Rpl_semi_sync_master_net_avg_wait_time	integer	6.0.8			0				no		no	statvar	How many microseconds a source waited for an answer on average
+Rpl_semi_sync_master_net_wait_time	integer	6.0.8			0				no		no	statvar	How many microseconds a source has waited for answers
+Rpl_semi_sync_master_net_waits	integer	6.0.8			0				no		no	statvar	How often a source has waited for an answer
+Rpl_semi_sync_master_no_times	integer	6.0.8			0				no		no	statvar	How often a source has stopped waiting for replicas
+Rpl_semi_sync_master_no_tx	integer	6.0.8			0				no		no	statvar	The number of transactions that no replica has confirmed in time
+rpl_semi_sync_master_reply_log_file_pos	string	6.0.8		6.0.14					yes	global	no	sysvar	The place in the log that a replica has confirmed last
+Rpl_semi_sync_master_status	boolean	6.0.8			OFF				no		no	statvar	Whether a source waits for replicas at the moment
+Rpl_semi_sync_master_timefunc_failures	integer	6.0.8			0				no		no	statvar	How often a source could not read the time
+rpl_semi_sync_master_timeout	integer	6.0.8			10000				yes	global	no	sysvar	After how many milliseconds a source no longer waits for replicas
+rpl_semi_sync_master_trace_level	integer	6.0.8			32				yes	global	no	sysvar	How much a source writes to the log about waiting for replicas
+Rpl_semi_sync_master_tx_avg_wait_time	integer	6.0.8			0				no		no	statvar	How many microseconds a transaction waited on average
+Rpl_semi_sync_master_tx_wait_time	integer	6.0.8			0				no		no	statvar	How many microseconds transactions have waited
+Rpl_semi_sync_master_tx_waits	integer	6.0.8			0				no		no	statvar	How often a transaction has waited
+rpl_semi_sync_master_wait_for_slave_count	integer	5.7.3			1				yes	global	no	sysvar	How many replicas must confirm a transaction
+rpl_semi_sync_master_wait_no_slave	boolean	6.0.14			ON				yes	global	no	sysvar	Whether a source waits also while there are too few replicas
+rpl_semi_sync_master_wait_point	enumeration	5.7.2			AFTER_SYNC			AFTER_SYNC;AFTER_COMMIT	yes	global	no	sysvar	Whether a source waits before or after it commits
+Rpl_semi_sync_master_wait_pos_backtraverse	integer	6.0.8			0				no		no	statvar	How often a source waited for an earlier place in the log than before
+Rpl_semi_sync_master_wait_sessions	integer	6.0.8			0				no		no	statvar	The number of sessions that wait for replicas
+Rpl_semi_sync_master_yes_tx	integer	6.0.8			0				no		no	statvar	The number of transactions that a replica has confirmed
+rpl_semi_sync_slave_enabled	boolean	?	?	?	?	?	?	?	yes	?	no	sysvar	Whether a replica confirms what it receives
+Rpl_semi_sync_slave_status	boolean	6.0.8			OFF				no		no	statvar	Whether a replica confirms what it receives at the moment
+rpl_semi_sync_slave_trace_level	integer	?	?	?	?	?	?	?	yes	?	no	sysvar	How much a replica writes to the log about what it confirms
+Rpl_status	string		6.0.14						no		no	statvar	Unused
+rpl_read_size	integer	8.0.11			8192	8192	4294967295		yes	global	no	sysvar	How many bytes of the logs are read at a time for replicas
+rpl_stop_slave_timeout	integer	5.7.2			31536000	2	31536000		yes	global	no	sysvar	How many seconds STOP SLAVE waits
+Rsa_public_key	string	?	?	?					no		no	statvar	The key with which clients encrypt their passwords
 secondary_engine_cost_threshold	numeric	8.0.16			100000.000000	0	DBL_MAX (maximum double value)		yes	session	yes	sysvar	From which cost on a query may go to the secondary engine
-schema_definition_cache	integer	?	?	?	?	?	?	?	yes	?	no	sysvar
-Secondary_engine_execution_count	integer	?	?	?					no		no	statvar
-secure_auth	boolean	4.1.1	5.7.5	8.0.3	ON			ON	yes	global	no	sysvar
+schema_definition_cache	integer	?	?	?	?	?	?	?	yes	?	no	sysvar	How many definitions of databases are kept
+Secondary_engine_execution_count	integer	?	?	?					no		no	statvar	The number of queries that went to the secondary engine
+secure_auth	boolean	4.1.1	5.7.5	8.0.3	ON			ON	yes	global	no	sysvar	Whether clients with passwords in the oldest form are refused
 secure_file_priv	string	5.1.17			platform specific			empty string;dirname;NULL	no	global	no	sysvar	The directory to which reading and writing files is limited
 Select_full_join	integer	?	?	?					no		no	statvar	The number of joins that read tables whole because they had no index
-Select_full_range_join	integer	?	?	?					no		no	statvar
+Select_full_range_join	integer	?	?	?					no		no	statvar	The number of joins that used a range of an index for their second table
 Select_range	integer	?	?	?					no		no	statvar	The number of joins that read ranges of the first table
-Select_range_check	integer	?	?	?					no		no	statvar
+Select_range_check	integer	?	?	?					no		no	statvar	The number of joins that looked for an index anew with each row
 Select_scan	integer	?	?	?					no		no	statvar	The number of joins that read the first table whole
 server_id	integer	?	?	?	1	?	?	?	yes	global	no	sysvar	The number by which servers know each other in replication
-server_id_bits	integer	5.1.47-tovek-7.1.6			32				no	global	no	sysvar
+server_id_bits	integer	5.1.47-tovek-7.1.6			32				no	global	no	sysvar	How many bits of the server's number tell servers apart
 server_uuid	string	?	?	?					no	?	no	sysvar	The identifier that the server has given itself
 session_track_gtids	enumeration	5.7.6			OFF			OFF;OWN_GTID;ALL_GTIDS	yes	global, session	no	sysvar	Whether the client is told the identifiers of its transactions
 session_track_schema	boolean	?	?	?	ON	?	?	?	yes	global, session	no	sysvar	Whether the client is told when the default database changes
 session_track_state_change	boolean	?	?	?	OFF	?	?	?	yes	global, session	no	sysvar	Whether the client is told when the state of its session changes
 session_track_system_variables	string	5.7.4			time_zone, autocommit, character_set_client, character_set_results, character_set_connection				yes	global, session	no	sysvar	The variables of whose changes the client is told
 session_track_transaction_info	enumeration	5.7.8			OFF			OFF;STATE;CHARACTERISTICS	yes	global, session	no	sysvar	Whether the client is told the state of its transaction
-sha256_password_auto_generate_rsa_keys	boolean	?	?	?	?	?	?	?	no	?	no	sysvar
-sha256_password_private_key_path	filename	?	?	?	?	?	?	?	no	?	no	sysvar
-sha256_password_proxy_users	boolean	?	?	?	?	?	?	?	yes	?	no	sysvar
-sha256_password_public_key_path	filename	?	?	?	?	?	?	?	no	?	no	sysvar
-show_compatibility_56	boolean	5.7.6	5.7.6	8.0.1	OFF				yes	global	no	sysvar
-show_create_table_skip_secondary_engine	boolean	?	?	?	?	?	?	?	yes	?	yes	sysvar
+sha256_password_auto_generate_rsa_keys	boolean	?	?	?	?	?	?	?	no	?	no	sysvar	Whether the server makes the keys that encrypt passwords itself
+sha256_password_private_key_path	filename	?	?	?	?	?	?	?	no	?	no	sysvar	The file with the private key for passwords
+sha256_password_proxy_users	boolean	?	?	?	?	?	?	?	yes	?	no	sysvar	Whether accounts with SHA-256 passwords can stand for others
+sha256_password_public_key_path	filename	?	?	?	?	?	?	?	no	?	no	sysvar	The file with the public key for passwords
+show_compatibility_56	boolean	5.7.6	5.7.6	8.0.1	OFF				yes	global	no	sysvar	Whether variables are shown as in version 5.6
+show_create_table_skip_secondary_engine	boolean	?	?	?	?	?	?	?	yes	?	yes	sysvar	Whether SHOW CREATE TABLE leaves out the secondary engine
 show_create_table_verbosity	boolean	?	?	?	OFF	?	?	?	yes	global, session	no	sysvar	Whether SHOW CREATE TABLE names the row format also where it is the usual one
-show_old_temporals	boolean	5.7.6	5.7.6		?	?	?	?	yes	?	no	sysvar
-simplified_binlog_gtid_recovery	boolean	?	?	?	?	?	?	?	no	?	no	sysvar
+show_old_temporals	boolean	5.7.6	5.7.6		?	?	?	?	yes	?	no	sysvar	Whether SHOW CREATE TABLE marks times in their former format
+simplified_binlog_gtid_recovery	boolean	?	?	?	?	?	?	?	no	?	no	sysvar	The former name of binlog_gtid_simple_recovery
 skip_external_locking	boolean	?	?	?	ON	?	?	?	no	global	no	sysvar	Whether files of tables are left without locks for other programs
-slave_load_tmpdir	dirname				Value of --tmpdir				no	global	no	sysvar
-slave_net_timeout	integer	?	?	?	?	?	?	?	yes	?	no	sysvar
-slave_allow_batching	boolean	5.1.19-tovek-6.2.3			OFF				yes	global	no	sysvar
-slave_checkpoint_group	integer	5.6.3			512	32	524280		yes	global	no	sysvar
-slave_checkpoint_period	integer	5.6.3			300	1	4G		yes	global	no	sysvar
-slave_compressed_protocol	boolean		8.0.18		?	?	?	?	yes	?	no	sysvar
-slave_exec_mode	enumeration	6.0.5			STRICT			IDEMPOTENT;STRICT	yes	global	no	sysvar
-Slave_heartbeat_period	numeric	6.0.4	5.7.6	8.0.1					no		no	statvar
-Slave_last_heartbeat	datetime	5.6.1	5.7.6	8.0.1					no		no	statvar
-slave_max_allowed_packet	integer	5.6.6			1073741824	1024	1073741824		yes	global	no	sysvar
-Slave_open_temp_tables	integer	?	?	?					no		no	statvar
-slave_parallel_type	enumeration	5.7.2			DATABASE			DATABASE;LOGICAL_CLOCK	yes	global	no	sysvar
-slave_parallel_workers	integer	?	?	?	?	?	?	?	yes	?	no	sysvar
-slave_pending_jobs_size_max	integer	5.6.3			128M	1024	16EiB		yes	global	no	sysvar
-slave_preserve_commit_order	boolean	?	?	?	?	?	?	?	yes	?	no	sysvar
-Slave_received_heartbeats	integer	6.0.4	5.7.6	8.0.1					no		no	statvar
-Slave_retried_transactions	integer	?	?	?					no		no	statvar
-slave_rows_search_algorithms	set	5.6.6	8.0.18		INDEX_SCAN,HASH_SCAN			TABLE_SCAN,INDEX_SCAN;INDEX_SCAN,HASH_SCAN;TABLE_SCAN,HASH_SCAN;TABLE_SCAN,INDEX_SCAN,HASH_SCAN	yes	global	no	sysvar
-Slave_rows_last_search_algorithm_used	string	?	?	?					no		no	statvar
-Slave_running	string		5.7.6	8.0.1				ON;OFF;CONNECTING	no		no	statvar
-slave_sql_verify_checksum	boolean	?	?	?	?	?	?	?	yes	?	no	sysvar
-slave_transaction_retries	integer	?	?	?	?	?	?	?	yes	?	no	sysvar
-slave_type_conversions	set	6.0.14						ALL_LOSSY;ALL_NON_LOSSY;ALL_SIGNED;ALL_UNSIGNED	no	global	no	sysvar
+slave_load_tmpdir	dirname				Value of --tmpdir				no	global	no	sysvar	The directory for files of LOAD DATA that are replicated
+slave_net_timeout	integer	?	?	?	?	?	?	?	yes	?	no	sysvar	After how many seconds without news a replica connects again
+slave_allow_batching	boolean	5.1.19-tovek-6.2.3			OFF				yes	global	no	sysvar	Whether a replica hands changes to the cluster together
+slave_checkpoint_group	integer	5.6.3			512	32	524280		yes	global	no	sysvar	After how many transactions a replica with several threads notes its place
+slave_checkpoint_period	integer	5.6.3			300	1	4G		yes	global	no	sysvar	After how many milliseconds a replica with several threads notes its place
+slave_compressed_protocol	boolean		8.0.18		?	?	?	?	yes	?	no	sysvar	Whether a replica and its source compress what they exchange
+slave_exec_mode	enumeration	6.0.5			STRICT			IDEMPOTENT;STRICT	yes	global	no	sysvar	Whether a replica goes on where rows are there already, or missing
+Slave_heartbeat_period	numeric	6.0.4	5.7.6	8.0.1					no		no	statvar	After how many seconds without changes a source shows that it is there
+Slave_last_heartbeat	datetime	5.6.1	5.7.6	8.0.1					no		no	statvar	When the source has last shown that it is there
+slave_max_allowed_packet	integer	5.6.6			1073741824	1024	1073741824		yes	global	no	sysvar	The size of the largest packet that a replica takes
+Slave_open_temp_tables	integer	?	?	?					no		no	statvar	The number of temporary tables that the replication has open
+slave_parallel_type	enumeration	5.7.2			DATABASE			DATABASE;LOGICAL_CLOCK	yes	global	no	sysvar	Whether changes run side by side by their database or by their time
+slave_parallel_workers	integer	?	?	?	?	?	?	?	yes	?	no	sysvar	How many threads apply changes on a replica
+slave_pending_jobs_size_max	integer	5.6.3			128M	1024	16EiB		yes	global	no	sysvar	The memory for changes that wait to be applied
+slave_preserve_commit_order	boolean	?	?	?	?	?	?	?	yes	?	no	sysvar	Whether a replica commits in the same order as its source
+Slave_received_heartbeats	integer	6.0.4	5.7.6	8.0.1					no		no	statvar	How often the source has shown that it is there
+Slave_retried_transactions	integer	?	?	?					no		no	statvar	How often a replica had to try a transaction again
+slave_rows_search_algorithms	set	5.6.6	8.0.18		INDEX_SCAN,HASH_SCAN			TABLE_SCAN,INDEX_SCAN;INDEX_SCAN,HASH_SCAN;TABLE_SCAN,HASH_SCAN;TABLE_SCAN,INDEX_SCAN,HASH_SCAN	yes	global	no	sysvar	How a replica finds the rows that are to be changed
+Slave_rows_last_search_algorithm_used	string	?	?	?					no		no	statvar	How a replica has last found a row that was to be changed
+Slave_running	string		5.7.6	8.0.1				ON;OFF;CONNECTING	no		no	statvar	Whether the server is a replica at work
+slave_sql_verify_checksum	boolean	?	?	?	?	?	?	?	yes	?	no	sysvar	Whether a replica checks the checksums in its relay log
+slave_transaction_retries	integer	?	?	?	?	?	?	?	yes	?	no	sysvar	How often a replica tries a transaction again
+slave_type_conversions	set	6.0.14						ALL_LOSSY;ALL_NON_LOSSY;ALL_SIGNED;ALL_UNSIGNED	no	global	no	sysvar	Which other types of columns a replica may convert values to
 slow_query_log	boolean	?	?	?	OFF	?	?	?	yes	global	no	sysvar	Whether slow queries are written to a log
 Slow_launch_threads	integer	?	?	?					no		no	statvar	The number of threads that took long to start
 slow_launch_time	integer	?	?	?	2	?	?	?	yes	global	no	sysvar	From how many seconds on the start of a thread counts as slow
@@ -1480,27 +1480,27 @@ slow_query_log_file	filename	5.1.12			host_name-slow.log				yes	global	no	sysvar
 socket	string				Ostra				no	global	no	option_ostrad_socket	The socket file through which clients on the same machine connect
 sort_buffer_size	integer	?	?	?	262144	?	?	?	yes	global, session	yes	sysvar	The memory that a session has for sorting
 Sort_merge_passes	integer	?	?	?					no		no	statvar	How often sorted parts had to be merged; high when sort_buffer_size is too small
-Sort_range	integer	?	?	?					no		no	statvar
+Sort_range	integer	?	?	?					no		no	statvar	The number of sorts over ranges
 Sort_rows	integer	?	?	?					no		no	statvar	The number of rows that were sorted
 Sort_scan	integer	?	?	?					no		no	statvar	The number of sorts that read a table whole
-sporadic-binlog-dump-fail	boolean				OFF				no		no	option_ostrad_sporadic-binlog-dump-fail
-sql-bin-update-same	boolean				OFF				no		no
+sporadic-binlog-dump-fail	boolean				OFF				no		no	option_ostrad_sporadic-binlog-dump-fail	For tests of the replication
+sql-bin-update-same	boolean				OFF				no		no		Unused
 sql-mode	set				ONLY_FULL_GROUP_BY STRICT_TRANS_TABLES NO_ZERO_IN_DATE NO_ZERO_DATE ERROR_FOR_DIVISION_BY_ZERO NO_ENGINE_SUBSTITUTION			ALLOW_INVALID_DATES;ANSI_QUOTES;ERROR_FOR_DIVISION_BY_ZERO;HIGH_NOT_PRECEDENCE;IGNORE_SPACE;NO_AUTO_VALUE_ON_ZERO;NO_BACKSLASH_ESCAPES;NO_DIR_IN_CREATE;NO_ENGINE_SUBSTITUTION;NO_UNSIGNED_SUBTRACTION;NO_ZERO_DATE;NO_ZERO_IN_DATE;ONLY_FULL_GROUP_BY;PAD_CHAR_TO_FULL_LENGTH;PIPES_AS_CONCAT;REAL_AS_FLOAT;STRICT_ALL_TABLES;STRICT_TRANS_TABLES;TIME_TRUNCATE_FRACTIONAL	yes	global, session	yes	option_ostrad_sql-mode	The rules by which the server reads statements and checks values
 sql_auto_is_null	boolean	?	?	?	OFF	?	?	?	yes	global, session	no	sysvar	Whether a search for NULL in an AUTO_INCREMENT column finds the row that was inserted last
 sql_big_selects	boolean	?	?	?	ON	?	?	?	yes	global, session	no	sysvar	Whether queries that are likely to take very long are allowed
-sql_big_tables	boolean			5.6.1					yes	global, session	yes
+sql_big_tables	boolean			5.6.1					yes	global, session	yes		The former name of big_tables
 sql_buffer_result	boolean	?	?	?	OFF	?	?	?	yes	global, session	yes	sysvar	Whether results are put into a temporary table first, so that locks end early
 sql_log_bin	boolean	?	?	?	?	?	?	?	yes	?	no	sysvar	Whether the changes of the session go to the binary log
 sql_log_off	boolean				OFF			OFF;ON	yes	global, session	no	sysvar	Whether the statements of the session are kept out of the general log
-sql_log_update	boolean		5.0.0	6.0.14					yes	session	no	sysvar
-sql_low_priority_updates	boolean		4.1.0	5.6.1					yes	global, session	no
-sql_max_join_size	integer		4.1.0	5.6.1					yes	global, session	no
+sql_log_update	boolean		5.0.0	6.0.14					yes	session	no	sysvar	The former name of sql_log_bin
+sql_low_priority_updates	boolean		4.1.0	5.6.1					yes	global, session	no		The former name of low_priority_updates
+sql_max_join_size	integer		4.1.0	5.6.1					yes	global, session	no		The former name of max_join_size
 sql_notes	boolean	?	?	?	ON	?	?	?	yes	global, session	no	sysvar	Whether notes count as warnings and are kept
 sql_quote_show_create	boolean	?	?	?	ON	?	?	?	yes	global, session	no	sysvar	Whether SHOW CREATE puts names in quotes
 sql_require_primary_key	boolean	?	?	?	OFF	?	?	?	yes	global, session	yes	sysvar	Whether every new table needs a primary key
 sql_safe_updates	boolean	?	?	?	OFF	?	?	?	yes	global, session	no	sysvar	Whether UPDATE and DELETE need a key in their condition, or a limit
 sql_select_limit	integer								yes	global, session	yes	sysvar	How many rows a SELECT without a limit of its own gives
-sql_slave_skip_counter	integer	?	?	?					yes	?	no	sysvar
+sql_slave_skip_counter	integer	?	?	?					yes	?	no	sysvar	How many events a replica leaves out when it starts
 sql_warnings	boolean	?	?	?	OFF	?	?	?	yes	global, session	no	sysvar	Whether an INSERT of a single row tells of warnings
 ssl_ca	filename	5.1.11			NULL				yes	global	no	sysvar	The file with the authorities whose certificates are trusted
 ssl_capath	dirname	5.1.11			NULL				yes	global	no	sysvar	The directory with the certificates of trusted authorities
@@ -1508,100 +1508,100 @@ ssl_cert	filename	5.1.11			NULL				yes	global	no	sysvar	The file with the server
 ssl_cipher	string	5.1.11			NULL				yes	global	no	sysvar	The ciphers that encrypted connections may use
 ssl_crl	filename	5.6.3			NULL				yes	global	no	sysvar	The file with revoked certificates
 ssl_crlpath	dirname	5.6.3			NULL				yes	global	no	sysvar	The directory with files of revoked certificates
-ssl_fips_mode	enumeration	8.0.11			OFF			OFF;ON;STRICT	yes	global	no	sysvar
+ssl_fips_mode	enumeration	8.0.11			OFF			OFF;ON;STRICT	yes	global	no	sysvar	Whether encryption keeps to the rules of FIPS
 ssl_key	filename	5.1.11			NULL				yes	global	no	sysvar	The file with the server's private key
-Ssl_accept_renegotiates	integer	?	?	?					no		no	statvar
-Ssl_accepts	integer	?	?	?					no		no	statvar
-Ssl_callback_cache_hits	integer	?	?	?					no		no	statvar
+Ssl_accept_renegotiates	integer	?	?	?					no		no	statvar	The number of negotiations that encrypted clients have begun anew
+Ssl_accepts	integer	?	?	?					no		no	statvar	The number of encrypted connections that the server has accepted
+Ssl_callback_cache_hits	integer	?	?	?					no		no	statvar	The number of encrypted sessions that were found again by a callback
 Ssl_cipher	string								no		no	statvar	The cipher of the connection; empty when it is not encrypted
-Ssl_cipher_list	string	?	?	?					no		no	statvar
-Ssl_client_connects	integer								no		no	statvar
-Ssl_connect_renegotiates	integer								no		no	statvar
-Ssl_ctx_verify_depth	integer								no		no	statvar
-Ssl_ctx_verify_mode	integer								no		no	statvar
-Ssl_default_timeout	integer								no		no	statvar
-Ssl_finished_accepts	integer								no		no	statvar
-Ssl_finished_connects	integer								no		no	statvar
-Ssl_server_not_after	integer	5.6.3							no		no	statvar
-Ssl_server_not_before	integer	5.6.3							no		no	statvar
-Ssl_session_cache_hits	integer								no		no	statvar
-Ssl_session_cache_misses	integer								no		no	statvar
-Ssl_session_cache_mode	string								no		no	statvar
-Ssl_session_cache_overflows	integer								no		no	statvar
-Ssl_session_cache_size	integer								no		no	statvar
-Ssl_session_cache_timeouts	integer								no		no	statvar
-Ssl_sessions_reused	integer								no		no	statvar
-Ssl_used_session_cache_entries	integer								no		no	statvar
-Ssl_verify_depth	integer								no		no	statvar
-Ssl_verify_mode	integer								no		no	statvar
+Ssl_cipher_list	string	?	?	?					no		no	statvar	The ciphers that the connection could use
+Ssl_client_connects	integer								no		no	statvar	The number of encrypted connections to other servers that were tried
+Ssl_connect_renegotiates	integer								no		no	statvar	The number of negotiations that were begun anew with other servers
+Ssl_ctx_verify_depth	integer								no		no	statvar	How long a chain of certificates may be
+Ssl_ctx_verify_mode	integer								no		no	statvar	How certificates of clients are checked
+Ssl_default_timeout	integer								no		no	statvar	After how many seconds an encrypted session ends
+Ssl_finished_accepts	integer								no		no	statvar	The number of encrypted connections that clients have made
+Ssl_finished_connects	integer								no		no	statvar	The number of encrypted connections that the server has made to others
+Ssl_server_not_after	integer	5.6.3							no		no	statvar	Until when the server's certificate is valid
+Ssl_server_not_before	integer	5.6.3							no		no	statvar	From when on the server's certificate is valid
+Ssl_session_cache_hits	integer								no		no	statvar	The number of encrypted sessions that were found again
+Ssl_session_cache_misses	integer								no		no	statvar	The number of encrypted sessions that were not found again
+Ssl_session_cache_mode	string								no		no	statvar	Which encrypted sessions are kept
+Ssl_session_cache_overflows	integer								no		no	statvar	The number of encrypted sessions that had to make room
+Ssl_session_cache_size	integer								no		no	statvar	How many encrypted sessions can be kept
+Ssl_session_cache_timeouts	integer								no		no	statvar	The number of kept sessions that were too old
+Ssl_sessions_reused	integer								no		no	statvar	The number of connections that went on with an encrypted session from before
+Ssl_used_session_cache_entries	integer								no		no	statvar	The number of encrypted sessions that are kept
+Ssl_verify_depth	integer								no		no	statvar	How long a chain of certificates may be for the connection
+Ssl_verify_mode	integer								no		no	statvar	How the certificate of the connection is checked
 Ssl_version	string								no		no	statvar	The protocol by which the connection is encrypted
 storage_engine	enumeration	4.1.2		5.7.5	Glisk				yes	global, session	no	sysvar	The storage engine of new tables where none is named
 stored_program_cache	integer	5.6.5			256	16	524288		yes	global	no	sysvar	How many stored routines each session keeps ready
 stored_program_definition_cache	integer	?	?	?	256	?	?	?	yes	global	no	sysvar	How many definitions of stored routines the server keeps
 super_read_only	boolean	?	?	?	OFF	?	?	?	yes	global	no	sysvar	Whether nobody but replication may change data
 sync_binlog	integer	?	?	?	?	?	?	?	?	?	no	sysvar	After how many commits the binary log is flushed to disk
-sync_frm	boolean		5.7.6	8.0.0	?	?	?	?	?	?	no	sysvar
-sync_master_info	integer	?	?	?	?	?	?	?	?	?	no	sysvar
-sync_relay_log	integer	?	?	?	?	?	?	?	?	?	no	sysvar
-sync_relay_log_info	integer	?	?	?	?	?	?	?	?	?	no	sysvar
+sync_frm	boolean		5.7.6	8.0.0	?	?	?	?	?	?	no	sysvar	Whether definitions of tables are written to disk at once
+sync_master_info	integer	?	?	?	?	?	?	?	?	?	no	sysvar	After how many events a replica's place in the source's log is written to disk
+sync_relay_log	integer	?	?	?	?	?	?	?	?	?	no	sysvar	After how many events the relay log is written to disk
+sync_relay_log_info	integer	?	?	?	?	?	?	?	?	?	no	sysvar	After how many transactions a replica's place in the relay log is written to disk
 syseventlog.facility	string	8.0.13			daemon				yes	global	no	sysvar	The kind of program that the system log notes
 syseventlog.include_pid	boolean	8.0.13			ON				yes	global	no	sysvar	Whether lines of the system log hold the process number
 syseventlog.tag	string	8.0.13			empty string				yes	global	no	sysvar	What is added to the server's name in the system log
 system_time_zone	string	?	?	?					no	global	no	sysvar	The time zone of the machine on which the server runs
-tablespace_definition_cache	integer				256	256	524288		yes	global	no	sysvar
-table_cache	integer		5.1.3	5.1.3	64				yes	global	no	sysvar
-table_encryption_privilege_check	boolean	8.0.16			OFF				yes	global	no	sysvar
+tablespace_definition_cache	integer				256	256	524288		yes	global	no	sysvar	How many definitions of tablespaces are kept
+table_cache	integer		5.1.3	5.1.3	64				yes	global	no	sysvar	The former name of table_open_cache
+table_encryption_privilege_check	boolean	8.0.16			OFF				yes	global	no	sysvar	Whether it takes a right of its own to go against the usual encryption of tables
 table_definition_cache	integer	5.1.3			256	256	524288		yes	global	no	sysvar	How many definitions of tables are kept in memory
-table_lock_wait_timeout	integer	5.0.10		6.0.14	?	?	?	?	?	?	no	sysvar
+table_lock_wait_timeout	integer	5.0.10		6.0.14	?	?	?	?	?	?	no	sysvar	How many seconds a statement waits for the lock of a table
 Table_locks_immediate	integer								no		no	statvar	How often a table could be locked at once
 Table_locks_waited	integer								no		no	statvar	How often a lock on a table had to be waited for
 table_open_cache	integer	?	?	?	4000	?	?	?	yes	global	no	sysvar	How many open tables the server keeps
 Table_open_cache_hits	integer	5.6.6							no		no	statvar	How often an open table was found in the cache
-table_open_cache_instances	integer	?	?	?	?	?	?	?	?	?	no	sysvar
+table_open_cache_instances	integer	?	?	?	?	?	?	?	?	?	no	sysvar	Into how many parts the list of open tables is divided
 Table_open_cache_misses	integer	5.6.6							no		no	statvar	How often a table had to be opened since it was not in the cache
-Table_open_cache_overflows	integer	5.6.6							no		no	statvar
-table_type	enumeration	4.1.2	5.2.5	5.5.3					yes	global, session	no
-Tc_log_max_pages_used	integer	5.0.3							no		no	statvar
-Tc_log_page_size	integer	5.0.3							no		no	statvar
-Tc_log_page_waits	integer	5.0.3							no		no	statvar
+Table_open_cache_overflows	integer	5.6.6							no		no	statvar	The number of tables that were closed to make room for others
+table_type	enumeration	4.1.2	5.2.5	5.5.3					yes	global, session	no		The former name of storage_engine
+Tc_log_max_pages_used	integer	5.0.3							no		no	statvar	The greatest number of pages of the transaction log that were in use
+Tc_log_page_size	integer	5.0.3							no		no	statvar	The size of a page of the transaction log
+Tc_log_page_waits	integer	5.0.3							no		no	statvar	How often a transaction had to wait for a free page of its log
 temptable_max_ram	integer	8.0.2			1073741824				yes	global	no	sysvar	How much memory internal temporary tables may take before they go to disk
-temptable_use_mmap	boolean	?	?	?	?	?	?	?	?	?	no	sysvar
+temptable_use_mmap	boolean	?	?	?	?	?	?	?	?	?	no	sysvar	Whether temporary tables go to mapped files when their memory is used up
 thread_cache_size	integer				-1	0	16384		yes	global	no	sysvar	How many threads are kept for new connections
-thread_concurrency	integer		5.6.1	5.7.2	?	?	?	?	?	?	no	sysvar
+thread_concurrency	integer		5.6.1	5.7.2	?	?	?	?	?	?	no	sysvar	How many threads the system should let run at a time
 thread_handling	enumeration	5.1.17			one-thread-per-connection			no-threads;one-thread-per-connection;pool-of-threads	no	global	no	sysvar	How connections are given to threads
-thread_pool_algorithm	integer	?	?	?	?	?	?	?	?	?	no	sysvar
-thread_pool_high_priority_connection	integer	?	?	?	?	?	?	?	?	?	no	sysvar
-thread_pool_max_active_query_threads	integer	?	?	?	?	?	?	?	?	?	no	sysvar
-thread_pool_max_unused_threads	integer	?	?	?	?	?	?	?	?	?	no	sysvar
-thread_pool_prio_kickup_timer	integer	?	?	?	?	?	?	?	?	?	no	sysvar
-thread_pool_size	integer	6.0.4		6.0.14	?	?	?	?	?	?	no	sysvar
-thread_pool_stall_limit	integer	?	?	?	?	?	?	?	?	?	no	sysvar
+thread_pool_algorithm	integer	?	?	?	?	?	?	?	?	?	no	sysvar	How the thread pool hands out its work
+thread_pool_high_priority_connection	integer	?	?	?	?	?	?	?	?	?	no	sysvar	Whether statements of this session go before others in the thread pool
+thread_pool_max_active_query_threads	integer	?	?	?	?	?	?	?	?	?	no	sysvar	How many statements a group of the thread pool runs at a time
+thread_pool_max_unused_threads	integer	?	?	?	?	?	?	?	?	?	no	sysvar	How many idle threads the thread pool keeps
+thread_pool_prio_kickup_timer	integer	?	?	?	?	?	?	?	?	?	no	sysvar	After how many milliseconds a waiting statement goes before others
+thread_pool_size	integer	6.0.4		6.0.14	?	?	?	?	?	?	no	sysvar	How many groups the thread pool has
+thread_pool_stall_limit	integer	?	?	?	?	?	?	?	?	?	no	sysvar	After how long a statement counts as stuck and others begin beside it
 thread_stack	integer	?	?	?	1048576	?	?	?	no	global	no	sysvar	The size of a thread's stack
 Threads_cached	integer								no		no	statvar	The number of threads that wait for new connections
 Threads_connected	integer								no		no	statvar	The number of open connections
 Threads_created	integer								no		no	statvar	The number of threads that were created for connections
 Threads_running	integer								no		no	statvar	The number of threads that are not sleeping
-time_format	string			8.0.3					no	global	no	sysvar
+time_format	string			8.0.3					no	global	no	sysvar	Unused
 time_zone	string				SYSTEM				yes	global, session	yes	sysvar	The time zone of the session
-timed_mutexes	boolean	5.0.3	5.6.20	5.7.5	?	?	?	?	?	?	no	sysvar
+timed_mutexes	boolean	5.0.3	5.6.20	5.7.5	?	?	?	?	?	?	no	sysvar	Whether the time is taken that threads wait for each other
 timestamp	numeric				UNIX_TIMESTAMP()				yes	session	yes	sysvar	The time that the session takes for now
-tls_ciphersuites	string	?	?	?	NULL				?	?	no	sysvar
+tls_ciphersuites	string	?	?	?	NULL				?	?	no	sysvar	The ciphers for TLS 1.3
 tls_version	string	5.7.10			TLSv1,TLSv1.1,TLSv1.2				yes	global	no	sysvar	The protocols that encrypted connections may use
 tmp_table_size	integer				16777216				yes	global, session	yes	sysvar	How large an internal temporary table in memory may grow
 tmpdir	dirname								no	global	no	option_ostrad_tmpdir	The directory of temporary files
-transaction_alloc_block_size	integer	?	?	?	?	?	?	?	?	?	no	sysvar
-transaction_allow_batching	boolean	5.1.23-tovek-6.3.7			OFF				yes	session	no	sysvar
-transaction_prealloc_size	integer	?	?	?	?	?	?	?	?	?	no	sysvar
-transaction_write_set_extraction	enumeration	5.7.6			XXHASH64			OFF;MURMUR32;XXHASH64	yes	global, session	no	sysvar
+transaction_alloc_block_size	integer	?	?	?	?	?	?	?	?	?	no	sysvar	The size of the blocks in which memory is taken for a transaction
+transaction_allow_batching	boolean	5.1.23-tovek-6.3.7			OFF				yes	session	no	sysvar	Whether the cluster gets the statements of a transaction together
+transaction_prealloc_size	integer	?	?	?	?	?	?	?	?	?	no	sysvar	The memory that each session keeps for its transactions
+transaction_write_set_extraction	enumeration	5.7.6			XXHASH64			OFF;MURMUR32;XXHASH64	yes	global, session	no	sysvar	How the rows that a transaction has changed are told apart
 tx_isolation	enumeration		5.7.20	8.0.3	REPEATABLE-READ			READ-UNCOMMITTED;READ-COMMITTED;REPEATABLE-READ;SERIALIZABLE	yes	global, session	no	sysvar	What a transaction sees of the changes of others
 tx_read_only	boolean	5.6.5	5.7.20	8.0.3	?	?	?	?	?	?	no	sysvar	Whether new transactions may only read
 unique_checks	boolean	?	?	?	ON	?	?	?	yes	global, session	no	sysvar	Whether unique secondary indexes are checked; off only while data without duplicates is imported
 updatable_views_with_limit	boolean	5.0.2			1				yes	global, session	yes	sysvar	Whether a view without the table's primary key can be changed by statements with a limit
-upgrade	enumeration	8.0.16			AUTO			AUTO;NONE;MINIMAL;FORCE	no		no	option_ostrad_upgrade
+upgrade	enumeration	8.0.16			AUTO			AUTO;NONE;MINIMAL;FORCE	no		no	option_ostrad_upgrade	Whether the server brings its own tables up to date when it starts
 Uptime	integer								no		no	statvar	For how many seconds the server has been running
-Uptime_since_flush_status	integer	6.0.5							no		no	statvar
+Uptime_since_flush_status	integer	6.0.5							no		no	statvar	How many seconds ago the status variables were set back
 use_secondary_engine	enumeration	8.0.13			ON			OFF;ON;FORCED	yes	session	yes	sysvar	Whether queries may be run by a secondary engine
-user	string								no		no	option_ostrad_user
+user	string								no		no	option_ostrad_user	The account of the system under which the server runs
 validate_password.check_user_name	boolean	8.0.4			ON				yes	global	no	sysvar	Whether a password is refused when it is the user name
 validate_password.dictionary_file	filename	8.0.4							yes	global	no	sysvar	A file with words that no password may contain
 validate_password.dictionary_file_last_parsed	datetime	8.0.4							no		no	statvar	When the file of forbidden words was last read
@@ -1620,16 +1620,16 @@ validate_password_mixed_case_count	integer	5.6.6			1	0			yes	global	no	sysvar	Ho
 validate_password_number_count	integer	5.6.6			1	0			yes	global	no	sysvar	How many digits a password must have
 validate_password_policy	enumeration	5.6.6			1			0;1;2	yes	global	no	sysvar	How strictly new passwords are checked
 validate_password_special_char_count	integer	5.6.6			1	0			yes	global	no	sysvar	How many other characters a password must have
-validate_user_plugins	boolean	?	?	?	?	?	?	?	?	?	no	sysvar
-verbose									no		no	option_ostrad_verbose
+validate_user_plugins	boolean	?	?	?	?	?	?	?	?	?	no	sysvar	Whether the server checks at its start that accounts can sign in
+verbose									no		no	option_ostrad_verbose	Whether the help of the server tells all options
 version									no	global	no	sysvar	The version of the server
 version_comment	string	?	?	?					?	?	no	sysvar	What the makers of the server say of this build
 version_compile_machine	string	?	?	?					?	?	no	sysvar	The kind of processor for which the server was built
 version_compile_os	string	?	?	?					?	?	no	sysvar	The operating system for which the server was built
-version_compile_zlib	string	?	?	?					?	?	no	sysvar
-version_tokens_session	string	?	?	?	NULL				?	?	no	sysvar
-version_tokens_session_number	integer	5.7.8			0				no	global, session	no	sysvar
+version_compile_zlib	string	?	?	?					?	?	no	sysvar	The version of the zlib library in the server
+version_tokens_session	string	?	?	?	NULL				?	?	no	sysvar	The tokens that this session expects the server to have
+version_tokens_session_number	integer	5.7.8			0				no	global, session	no	sysvar	For the server itself
 wait_timeout	integer				28800	1	2147483		yes	global, session	no	sysvar	After how many idle seconds the server closes a connection
 warning_count	integer								no	session	no	sysvar	The number of errors, warnings and notes of the last statement
-warnings	integer		4.1.0	5.5.3	1				no		no
+warnings	integer		4.1.0	5.5.3	1				no		no		Whether warnings go to the error log
 windowing_use_high_precision	boolean	8.0.2			ON				yes	global, session	yes	sysvar	Whether window functions keep the full precision of their arguments`;
