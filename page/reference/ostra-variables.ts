@@ -190,7 +190,7 @@ Aborted_connects	integer								no		no	statvar	The number of failed attempts to 
 Acl_cache_items_count	integer	?	?	?					no		no	statvar
 activate_all_roles_on_login	boolean	8.0.2			OFF				yes	global	no	sysvar	Whether all roles granted to an account are active as soon as it logs in
 admin_address	string	8.0.14							no	global	no	sysvar	The address on which the server listens for administrators
-admin_port	integer	?	?	?	33062				?	?	no	sysvar	The port on which the server listens for administrators
+admin_port	integer	?	?	?	33062				no	global	no	sysvar	The port on which the server listens for administrators
 admin_ssl_ca	filename	8.0.21			NULL				?	?	no	sysvar
 admin_ssl_capath	dirname	8.0.21			NULL				?	?	no	sysvar
 admin_ssl_cert	filename	8.0.21			NULL				?	?	no	sysvar
@@ -261,9 +261,9 @@ authentication_windows_log_level	integer	8.0.11			2	0	4		?	?	no	sysvar
 authentication_windows_use_principal_name	boolean	8.0.11			?	?	?	?	?	?	no	sysvar
 auto_generate_certs	boolean	?	?	?	?	?	?	?	?	?	no	sysvar
 auto_increment_increment	integer	5.0.2			1	1	65535		yes	global, session	yes	sysvar	The step between two values of an AUTO_INCREMENT column
-auto_increment_offset	integer	?	?	?	?	?	?	?	yes	global, session	yes	sysvar	The value from which AUTO_INCREMENT columns start to count
+auto_increment_offset	integer	?	?	?	1	?	?	?	yes	global, session	yes	sysvar	The value from which AUTO_INCREMENT columns start to count
 autocommit	boolean				ON				yes	global, session	no	sysvar	Whether each statement is committed as soon as it has ended
-automatic_sp_privileges	boolean	?	?	?	?	?	?	?	?	?	no	sysvar
+automatic_sp_privileges	boolean	?	?	?	ON	?	?	?	yes	global	no	sysvar	Whether whoever creates a routine may change and run it
 avoid_temporal_upgrade	boolean	5.7.6	5.7.6		OFF				yes	global	no	sysvar
 back_log	integer				-1	1	65535		no	global	no	sysvar	How many connection requests may wait while the server accepts another one
 backup_elevation	boolean	6.0.14			?	?	?	?	?	?	no	sysvar
@@ -274,9 +274,9 @@ backup_progress_log_file	filename	6.0.8			?	?	?	?	?	?	no	sysvar
 backup_wait_timeout	integer	6.0.7			50	0	2147483		yes	session	no	sysvar
 backupdir	dirname	6.0.7							?	?	no	sysvar
 basedir	dirname				parent of ostrad installation directory				no	global	no	sysvar	The directory in which the server is installed
-big_tables	boolean				?	?	?	?	?	?	no	sysvar	Whether temporary tables are always kept on disk
-bind_address	string	?	?	?	*				?	?	no	sysvar	The addresses on which the server listens for connections
-binlog_format	enumeration	?	?	?	?	?	?	?	?	?	no	sysvar	Whether the binary log holds statements, changed rows or a mixture of both
+big_tables	boolean				OFF	?	?	?	yes	global, session	no	sysvar	Whether temporary tables are always kept on disk
+bind_address	string	?	?	?	*				no	global	no	sysvar	The addresses on which the server listens for connections
+binlog_format	enumeration	?	?	?	ROW	?	?	?	yes	global, session	no	sysvar	Whether the binary log holds statements, changed rows or a mixture of both
 binlog_encryption	boolean	?	?	?	?	?	?	?	?	?	no	sysvar	Whether the files of the binary log are encrypted
 binlog_rotate_encryption_master_key_at_startup	boolean	?	?	?	?	?	?	?	?	?	no	sysvar
 Binlog_cache_disk_use	integer	4.1.2							no		no	statvar	The number of transactions that did not fit into the binary log's cache and used a temporary file
@@ -285,7 +285,7 @@ Binlog_cache_use	integer	4.1.2							no		no	statvar	The number of transactions t
 binlog_checksum	string	?	?	?	?	?	?	?	?	?	no	sysvar	The kind of checksum that the events of the binary log carry
 binlog_direct_non_transactional_updates	boolean	6.0.14			?	?	?	?	?	?	no	sysvar
 binlog_error_action	enumeration	?	?	?	ABORT_SERVER			?	?	?	no	sysvar
-binlog_expire_logs_seconds	integer	?	?	?	2592000	0	4294967295		?	?	no	sysvar	After how many seconds the files of the binary log are deleted
+binlog_expire_logs_seconds	integer	?	?	?	2592000	0	4294967295		yes	global	no	sysvar	After how many seconds the files of the binary log are deleted
 binlog_group_commit_sync_delay	integer	?	?	?	0				?	?	no	sysvar
 binlog_group_commit_sync_no_delay_count	integer	?	?	?	0				?	?	no	sysvar
 binlog_gtid_simple_recovery	boolean	?	?	?	?	?	?	?	?	?	no	sysvar
@@ -321,7 +321,7 @@ character_set_connection	string	4.1.1			utf8mb4				yes	global, session	no	sysvar
 character_set_database	string	4.1.1			utf8mb4				yes	global, session	no	sysvar	The character set of the default database
 character_set_results	string	4.1.1			utf8mb4				yes	global, session	no	sysvar	The character set in which results are sent to the client
 character_set_system	string	4.1.1			utf8				no	global	no	sysvar	The character set in which the server keeps names
-check_proxy_users	boolean	?	?	?	OFF				?	global	no	sysvar
+check_proxy_users	boolean	?	?	?	OFF				yes	global	no	sysvar	Whether the server itself lets accounts stand for others
 chroot	dirname								no		no	option_ostrad_chroot
 collation_server	string	4.1.1			utf8mb4_0900_ai_ci				yes	global, session	no	sysvar	The default collation of new databases
 collation_connection	string	4.1.1							yes	global, session	no	sysvar	The collation by which texts in statements are compared
@@ -511,7 +511,7 @@ Connection_control_delay_generated	integer	8.0.1							no		no	statvar
 connection_control_failed_connections_threshold	integer	8.0.1			3	0	2147483647		yes	global	no	sysvar
 connection_control_max_connection_delay	integer	8.0.1			2147483647	1000	2147483647		?	global	no	sysvar
 connection_control_min_connection_delay	integer	8.0.1			1000	1000	2147483647		?	global	no	sysvar
-connect_timeout	integer				10	2	31536000		?	global	no	sysvar	How many seconds the server waits for the first packet of a new connection
+connect_timeout	integer				10	2	31536000		yes	global	no	sysvar	How many seconds the server waits for the first packet of a new connection
 Connection_errors_accept	integer	5.6.5							no		no	statvar
 Connection_errors_internal	integer	5.6.5							no		no	statvar
 Connection_errors_max_connections	integer	5.6.5							no		no	statvar
@@ -520,7 +520,7 @@ Connection_errors_select	integer	5.6.5							no		no	statvar
 Connection_errors_tcpwrap	integer	5.6.5							no		no	statvar
 Connections	integer								no		no	statvar	The number of attempts to connect, successful or not
 platforms	boolean	5.5.3			OFF				no		no	option_ostrad_super-large-pages
-core_file	boolean	?	?	?	OFF				?	global	no	sysvar
+core_file	boolean	?	?	?	OFF				no	global	no	sysvar	Whether the server writes its memory to a file when it crashes
 Created_tmp_disk_tables	integer								no		no	statvar	The number of internal temporary tables that were created on disk
 Created_tmp_files	integer								no		no	statvar	The number of temporary files that were created
 Created_tmp_tables	integer								no		no	statvar	The number of internal temporary tables that were created
@@ -552,7 +552,7 @@ default_collation_for_utf8mb4	enumeration	8.0.11						utf8mb4_0900_ai_ci;utf8mb4
 default_storage_engine	enumeration	4.1.2			Glisk				yes	global, session	no	sysvar	The storage engine of new tables where none is named
 default_table_encryption	boolean	8.0.16			OFF				yes	global, session	yes	sysvar	Whether new databases and tablespaces are encrypted where nothing is said of it
 default_authentication_plugin	enumeration	5.7.2			caching_sha2_password			ostra_native_password;sha256_password;caching_sha2_password	no	global	no	sysvar	The plugin by which new accounts log in when none is named
-default_password_lifetime	integer	?	?	?	0				?	global	no	sysvar	After how many days a password expires; 0 stands for never
+default_password_lifetime	integer	?	?	?	0				yes	global	no	sysvar	After how many days a password expires; 0 stands for never
 default_tmp_storage_engine	enumeration	5.6.3			Korbe				yes	global, session	yes	sysvar	The storage engine of new temporary tables where none is named
 default_week_format	integer				0	0	7		yes	global, session	no	sysvar	How WEEK() counts when it is told no mode
 delay_key_write	enumeration				ON			ON;OFF;ALL	yes	global	no	sysvar
@@ -564,11 +564,11 @@ delayed_queue_size	integer		5.6.7		1000	1	18446744073709551615		yes	global	no	sy
 Delayed_writes	integer		5.6.7						no		no	statvar
 disable_gtid_unsafe_statements	boolean	5.6.5		5.6.9	OFF				no	global	no	sysvar
 disabled_storage_engines	string	5.7.8			empty string				no	global	no	sysvar	The storage engines with which no table can be created
-disconnect_on_expired_password	boolean	?	?	?	ON				?	global	no	sysvar
+disconnect_on_expired_password	boolean	?	?	?	ON				yes	global	no	sysvar	Whether clients that cannot set a new password are turned away once it has expired
 div_precision_increment	integer	5.0.6			4				yes	global, session	yes	sysvar	By how many decimals a division is more precise than its first operand
 dragnet.log_error_filter_rules	string	8.0.4			IF prio>=INFORMATION THEN drop. IF EXISTS source_line THEN unset source_line.				yes	global	no	sysvar	The rules by which events for the error log are filtered
 dragnet.Status	string	8.0.12							no		no	statvar	The result of the last change of the filter rules
-end_markers_in_json	boolean	5.6.5			OFF				yes	global, session	yes	sysvar
+end_markers_in_json	boolean	5.6.5			OFF				yes	global, session	yes	sysvar	Whether the optimizer's JSON texts name each part again where it ends
 enforce_gtid_consistency	enumeration	5.6.9			OFF			OFF;ON;WARN	yes	global	no	sysvar
 engine_condition_pushdown	boolean	5.0.3	5.5.3	5.6.1	ON				yes	global, session	no	sysvar
 eq_range_index_dive_limit	integer	?	?	?	200	0	4294967295		yes	global, session	yes	sysvar	From how many values in a list on the optimizer uses statistics instead of looking into the index
@@ -582,19 +582,19 @@ federated	integer	6.0.7							no		no	federated-storage-engine
 Firewall_access_denied	integer	8.0.11							no		no	statvar
 Firewall_access_granted	integer	8.0.11							no		no	statvar
 Firewall_cached_entries	integer	8.0.11							no		no	statvar
-flush	boolean				?	?	?	?	yes	global	no	sysvar	Whether all changes are written to disk after each statement
+flush	boolean				OFF	?	?	?	yes	global	no	sysvar	Whether all changes are written to disk after each statement
 Flush_commands	integer								no		no	statvar
-flush_time	integer				0	0			yes	global	no	sysvar
-foreign_key_checks	boolean				?	?	?	?	yes	global, session	no	sysvar	Whether foreign keys are checked
+flush_time	integer				0	0			yes	global	no	sysvar	After how many seconds all tables are closed and written to disk; 0 means never
+foreign_key_checks	boolean				ON	?	?	?	yes	global, session	no	sysvar	Whether foreign keys are checked
 ft_boolean_syntax	string				+ -><()~*:""&|				yes	global	no	sysvar
 ft_max_word_len	integer					10			no	global	no	sysvar	The length of the longest word in a full-text index
 ft_min_word_len	integer				?	?	?	?	no	global	no	sysvar	The length of the shortest word in a full-text index
 ft_query_expansion_limit	integer	4.1.1			?	?	?	?	no	global	no	sysvar
 ft_stopword_file	filename	?	?	?					no	global	no	sysvar	The file of the words that full-text indexes leave out
 gdb	boolean				OFF				no		no	option_ostrad_gdb
-general_log	boolean	?	?	?	?	?	?	?	yes	global	no	sysvar	Whether all statements are written to the general log
+general_log	boolean	?	?	?	OFF	?	?	?	yes	global	no	sysvar	Whether all statements are written to the general log
 general_log_file	filename	5.1.12			host_name.log				yes	global	no	sysvar	The file of the general log
-generated_random_password_length	integer	8.0.18			?	?	?	?	yes	global, session	no	sysvar
+generated_random_password_length	integer	8.0.18			20	?	?	?	yes	global, session	no	sysvar	How many characters the passwords have that the server makes up
 group_concat_max_len	integer	4.1.10			1024				yes	global, session	yes	sysvar	How many bytes GROUP_CONCAT() can give
 gtid_done	string	5.6.5		5.6.9					no	global, session	no	sysvar
 gtid_executed	string	?	?	?					no	global	no	sysvar	The transactions that the server has executed
@@ -625,13 +625,13 @@ Handler_write	integer								no		no	statvar	The number of requests to add a row
 have_archive	boolean	4.1.13		5.1.14					no	global	no	sysvar
 have_blackhole_engine	boolean	4.1.11		5.1.14					no	global	no	sysvar
 have_community_features	boolean	5.1.24							no	global	no	sysvar
-have_compress	boolean	4.1.1							no	global	no	sysvar
+have_compress	boolean	4.1.1							no	global	no	sysvar	Whether the server has COMPRESS() and UNCOMPRESS()
 have_crypt	boolean	4.1.10	5.7.6	8.0.3					no	global	no	sysvar
 have_csv	boolean	4.1.14		5.6.1					no	global	no	sysvar
-have_dynamic_loading	boolean	5.1.10							no	global	no	sysvar
+have_dynamic_loading	boolean	5.1.10							no	global	no	sysvar	Whether the server can load plugins
 have_example_engine	boolean	4.1.14		5.1.14					no	global	no	sysvar
 have_federated_engine	boolean	5.0.6		5.1.14					no	global	no	sysvar
-have_geometry	boolean	4.1.13							no	global	no	sysvar
+have_geometry	boolean	4.1.13							no	global	no	sysvar	Whether the server has spatial types
 have_korbe	boolean			5.6.1					no	global	no	sysvar
 have_isam	boolean			5.1.7					no	global	no	sysvar
 have_merge_engine	boolean	5.0.24		5.1.3					no	global	no	sysvar
@@ -639,22 +639,22 @@ have_tovekcluster	boolean	4.1.2		5.6.1					no	global	no	sysvar
 have_openssl	boolean								no	global	no	sysvar
 have_partition_engine	boolean	5.1.1	5.1.6						no	global	no
 have_partitioning	boolean	5.1.6		5.6.1					no	global	no	sysvar
-have_profiling	boolean	6.0.14	5.6.8						no	global	no	sysvar
-have_query_cache	boolean		5.7.20						no	global	no	sysvar
+have_profiling	boolean	6.0.14	5.6.8						no	global	no	sysvar	Whether the server can profile statements
+have_query_cache	boolean		5.7.20						no	global	no	sysvar	Whether the server has a query cache
 have_raid	boolean			5.1.7					no	global	no	sysvar
 have_row_based_replication	boolean	5.1.5		5.1.15					no	global	no	sysvar
-have_rtree_keys	boolean	4.1.3							no	global	no	sysvar
+have_rtree_keys	boolean	4.1.3							no	global	no	sysvar	Whether the server has spatial indexes
 have_ssl	string	5.1.17						YES;DISABLED	no	global	no	sysvar	Whether the server takes encrypted connections
-have_statement_timeout	boolean	5.7.4							no	global	no	sysvar
-have_symlink	boolean								no	global	no	sysvar
+have_statement_timeout	boolean	5.7.4							no	global	no	sysvar	Whether the server can limit how long statements run
+have_symlink	boolean								no	global	no	sysvar	Whether tables may lie behind symbolic links
 help		4.1.10a							no		no	option_ostrad_help
 histogram_generation_max_mem_size	integer	8.0.2			20000000	1000000	18446744073709551615		yes	global, session	no	sysvar
-host_cache_size	integer	5.6.5			-1	0	65536		yes	global	no	sysvar
+host_cache_size	integer	5.6.5			-1	0	65536		yes	global	no	sysvar	How many hosts of clients the server remembers
 hostname	string	?	?	?					no	global	no	sysvar	The name of the machine on which the server runs
 identity	integer								yes	session	yes	sysvar	Another name of last_insert_id
 ignore_builtin_korbe	boolean	5.1.33	5.5.22	8.0.3					no	global	no	sysvar
 ignore_db_dirs	string	5.6.3	5.7.16	8.0.0					no	global	no	sysvar
-information_schema_stats_expiry	integer	?	?	?	?	?	?	?	yes	global, session	no	sysvar	For how many seconds statistics about tables are kept before they are read again
+information_schema_stats_expiry	integer	?	?	?	86400	?	?	?	yes	global, session	no	sysvar	For how many seconds statistics about tables are kept before they are read again
 init_file	filename								no	global	no	sysvar	A file with statements that are run when the server starts
 init_connect	string	?	?	?					yes	global	no	sysvar	The statements that are run for each client that connects
 init_slave	string	?	?	?					yes	global	no	sysvar
@@ -662,7 +662,7 @@ initialize	boolean	5.7.6			OFF				no		no	option_ostrad_initialize
 korbe	boolean		5.7.5						no		no	option_ostrad_korbe
 korbe_adaptive_flushing	boolean	5.4.2			ON				yes	global	no	sysvar
 korbe_adaptive_flushing_lwm	integer	5.6.6			10	0	70		yes	global	no	sysvar
-korbe_adaptive_hash_index	boolean	6.0.5			?	?	?	?	?	global	no	sysvar	Whether the engine keeps a hash index for keys that are often looked up
+korbe_adaptive_hash_index	boolean	6.0.5			OFF	?	?	?	yes	global	no	sysvar	Whether the engine keeps a hash index for keys that are often looked up
 korbe_adaptive_hash_index_parts	numeric	5.7.8			8				no	global	no	sysvar
 korbe_adaptive_max_sleep_delay	integer	?	?	?	?	?	?	?	?	global	no	sysvar
 korbe_api_bk_commit_interval	integer	?	?	?	?	?	?	?	?	global	no	sysvar
@@ -750,10 +750,10 @@ korbe_file_format	string	5.4.2	5.7.7	8.0.0	Dunmere			Marlo;Dunmere	yes	global	no
 korbe_file_format_check	boolean	5.4.2	5.7.7	8.0.0	?	?	?	?	?	global	no	sysvar
 korbe_file_format_max	string	5.5.5	5.7.7	8.0.0	Dunmere			Marlo;Dunmere	?	global	no	sysvar
 korbe_file_io_threads	integer			5.5.0	?	?	?	?	?	global	no	sysvar
-korbe_file_per_table	boolean	4.1.1			?	?	?	?	?	global	no	sysvar	Whether each new table gets a file of its own
+korbe_file_per_table	boolean	4.1.1			ON	?	?	?	yes	global	no	sysvar	Whether each new table gets a file of its own
 korbe_fill_factor	integer	?	?	?	?	?	?	?	?	global	no	sysvar
 korbe_flush_log_at_timeout	integer	?	?	?	?	?	?	?	?	global	no	sysvar
-korbe_flush_log_at_trx_commit	enumeration				1			0;1;2	?	global	no	sysvar	Whether the redo log is written and flushed at each commit, or about once a second
+korbe_flush_log_at_trx_commit	enumeration				1			0;1;2	yes	global	no	sysvar	Whether the redo log is written and flushed at each commit, or about once a second
 korbe_flush_method	string				fsync			fsync;O_DSYNC;littlesync;nosync;O_DIRECT;O_DIRECT_NO_FSYNC	no	global	no	sysvar	How data and log files are written to disk
 korbe_flush_neighbors	enumeration	?	?	?	0			0;1;2	?	global	no	sysvar
 korbe_flush_sync	boolean	?	?	?	?	?	?	?	?	global	no	sysvar
@@ -764,7 +764,7 @@ korbe_fsync_threshold	integer	8.0.13			0	0	2**64-1		yes	global	no	sysvar
 korbe_ft_aux_table	string	?	?	?					?	global	no	sysvar
 korbe_ft_cache_size	integer	?	?	?	?	?	?	?	?	global	no	sysvar
 korbe_ft_enable_diag_print	boolean	?	?	?	?	?	?	?	?	global	no	sysvar
-korbe_ft_enable_stopword	boolean	?	?	?	?	?	?	?	yes	global, session	no	sysvar
+korbe_ft_enable_stopword	boolean	?	?	?	ON	?	?	?	yes	global, session	no	sysvar	Whether full-text indexes leave out the words of the stop list
 korbe_ft_max_token_size	integer	?	?	?	?	?	?	?	?	global	no	sysvar
 korbe_ft_min_token_size	integer	?	?	?	?	?	?	?	?	global	no	sysvar
 korbe_ft_num_word_optimize	integer	?	?	?	?	?	?	?	?	global	no	sysvar
@@ -777,7 +777,7 @@ Korbe_have_atomic_builtins	integer	5.4.2							no		no	statvar
 Korbe_have_sync_atomic	integer			5.4.2					no		no	statvar
 Korbe_heap_enabled	integer			5.4.2					no		no	statvar
 korbe_idle_flush_pct	integer	8.0.18			100	0	100		yes	global	no	sysvar
-korbe_io_capacity	integer	?	?	?	?				yes	global	no	sysvar	How many operations a second the engine may use for its work in the background
+korbe_io_capacity	integer	?	?	?	10000				yes	global	no	sysvar	How many operations a second the engine may use for its work in the background
 korbe_io_capacity_max	integer	5.6.6			see description	100	2**64-1		yes	global	no	sysvar
 korbe_large_prefix	boolean	5.6.3	5.7.7	8.0.0	ON				yes	global	no	sysvar
 korbe_limit_optimistic_insert_debug	integer	5.1.68			0				yes	global	no	sysvar
@@ -881,7 +881,7 @@ korbe_sync_debug	boolean	5.7.8			OFF				no	global	no	sysvar
 Korbe_system_rows_deleted	integer	8.0.19							no		no	statvar
 Korbe_system_rows_inserted	integer	8.0.19							no		no	statvar
 Korbe_system_rows_read	integer	8.0.19							no		no	statvar
-korbe_table_locks	boolean	?	?	?	ON				yes	global, session	no	sysvar
+korbe_table_locks	boolean	?	?	?	ON				yes	global, session	no	sysvar	Whether LOCK TABLES also locks tables within Korbe while autocommit is off
 korbe_temp_data_file_path	string	5.7.1			krtmp1:12M:autoextend				no	global	no	sysvar
 korbe_temp_tablespaces_dir	dirname	8.0.13			#korbe_temp				no	global	no	sysvar
 internal_tmp_mem_storage_engine	enumeration	8.0.2			TempTable			TempTable;MEMORY	yes	global, session	yes	sysvar	The storage engine of internal temporary tables in memory
