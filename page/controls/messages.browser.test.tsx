@@ -223,10 +223,12 @@ test.each([
   await userEvent.unhover(screen.getByText(caption.trim()));
 });
 
-test("a tooltip tells what holds when it comes up", async () => {
+test("a tooltip tells what holds when it comes up, and covers nothing at the window's edge", async () => {
   const screen = await render(
     <>
-      <span data-tooltip="Stop">Button</span>
+      <span data-tooltip="Stop" style={{ position: "fixed", bottom: 0 }}>
+        Button
+      </span>
       <TooltipProvider showDelay={200} />
     </>,
   );
@@ -235,6 +237,8 @@ test("a tooltip tells what holds when it comes up", async () => {
   (button.element() as HTMLElement).dataset.tooltip = "Run";
   await pass(250);
   await expect.poll(() => document.querySelector(".tooltip")?.textContent).toBe("Run");
+  const { bottom } = document.querySelector(".tooltip")!.getBoundingClientRect();
+  expect(bottom).toBeLessThan(button.element().getBoundingClientRect().top);
   await userEvent.unhover(button);
 });
 

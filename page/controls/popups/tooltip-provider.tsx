@@ -161,7 +161,13 @@ export class TooltipProvider extends ComponentBase<TooltipProviderProperties, To
         Number.parseInt(paddingTop, 10) - 2,
       );
     } else {
-      const pointer = new DOMRect(mouse.x, mouse.y, 1, 1);
+      // At the lower edge of the window it goes above the pointer, as far away as below.
+      const pointer = new DOMRect(
+        mouse.x + cursorWidth,
+        mouse.y - cursorHeight,
+        1,
+        2 * cursorHeight + 1,
+      );
       const { left, top } = computeFlippedPosition(
         ComponentPlacement.BottomLeft,
         element,
@@ -169,8 +175,8 @@ export class TooltipProvider extends ComponentBase<TooltipProviderProperties, To
         0,
         true,
       );
-      x = Math.min(left + cursorWidth, window.innerWidth - element.offsetWidth);
-      y = Math.min(top + cursorHeight, window.innerHeight - element.offsetHeight);
+      x = Math.min(left, window.innerWidth - element.offsetWidth);
+      y = top;
     }
     element.style.transform = `translate(${x}px, ${y}px)`;
   }
