@@ -121,7 +121,7 @@ export class TooltipProvider extends ComponentBase<TooltipProviderProperties, To
     }, this.props.showDelay ?? 300);
   };
 
-  /** Whoever presses a key or a button goes on, and what opens then must not be covered. */
+  /** Whoever presses a key or a button, or drags, goes on, and what opens then must not be covered. */
   private hide = (): void => {
     clearTimeout(this.tooltipTimer);
     if (this.state.target) this.setState({ target: undefined });
@@ -182,7 +182,7 @@ export class TooltipProvider extends ComponentBase<TooltipProviderProperties, To
   }
 }
 
-const useEvents = ["keydown", "mousedown"] as const;
+const useEvents = ["keydown", "mousedown", "dragstart"] as const;
 
 /** Goes outwards from an element to the one whose tooltip holds for it. */
 function findDeclaration(start: Element): [target?: HTMLElement, text?: string] {
