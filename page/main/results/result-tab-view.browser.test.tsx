@@ -4,7 +4,15 @@ import { cdp, page, userEvent } from "vitest/browser";
 import { render } from "vitest-browser-react";
 import { DialogHost } from "../../app";
 import { applyPageStyles } from "../../app/start/page-styles";
-import { appParameters, DataType, MessageType, setUi, type UiLayer, ui } from "../../base";
+import {
+  appParameters,
+  DataType,
+  defaultCellValue,
+  MessageType,
+  setUi,
+  type UiLayer,
+  ui,
+} from "../../base";
 import type { ColumnInfo } from "../../controls";
 import type { CommitResult } from "./apply-edits";
 import type { EditStatement } from "./edit-statements";
@@ -165,6 +173,22 @@ it("takes what is typed for the cell that has the focus, which a new row gets at
   await userEvent.keyboard("77{Enter}");
   await expect.element(cell("77")).toBeVisible();
   expect(set.rows.map((row) => row[0])).toEqual([1, 2, 3, 4, 5, 77]);
+});
+
+it("keeps the default of a cell that is emptied on the way to another one, unless that is confirmed", async () => {
+  const state = { ...columns[1], default: "open" };
+  const executionInfo = { text: "OK, 1 record" };
+  set.add({ rows: rows(1, 1), columns: [columns[0], state], executionInfo }, true);
+  await button("Add New Row").click();
+  const changed = () => set.editing?.rowChanges.get(1)?.changes[1].value;
+  for (const [key, value] of [
+    ["{Tab}", defaultCellValue],
+    ["{Enter}", ""],
+  ] as const) {
+    await cell("DEFAULT").last().dblClick();
+    await userEvent.keyboard(`{Delete}${key}`);
+    expect(changed()).toBe(value);
+  }
 });
 
 it("chooses true or false by the letter that opens the cell", async () => {

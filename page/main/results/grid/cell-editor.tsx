@@ -30,8 +30,8 @@ export interface EditedCells {
   textOf(cell: CellComponent): string;
   /** Fails when the text cannot be meant so. */
   read(text: string, cell: CellComponent): unknown;
-  /** Whether the value says nothing new. */
-  isSame(value: unknown, cell: CellComponent): boolean;
+  /** Whether the value says nothing new. Confirmed, it is meant as it stands. */
+  isSame(value: unknown, cell: CellComponent, isConfirmed: boolean): boolean;
   canEdit(cell: CellComponent): boolean;
   onStart(): void;
   onEnd(edit: EndedEdit): void;
@@ -171,7 +171,7 @@ export class CellEditor {
       try {
         if (isUnfinished) throw new Error("Parts of the date or time are missing or wrong.");
         const value = this.cells.read(text, cell);
-        if (!this.cells.isSame(value, cell)) accepted = { value };
+        if (!this.cells.isSame(value, cell, isConfirmed)) accepted = { value };
       } catch (error) {
         edit.problem = errorText(error);
         this.draw();

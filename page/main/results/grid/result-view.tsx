@@ -73,7 +73,10 @@ export class ResultView extends Component<ResultViewProperties> {
     render: (view) => valueEditor(this.kindOfValue(view.cell), view),
     textOf: (cell) => editedText(cell.getValue(), this.kindOfValue(cell)),
     read: (text, cell) => readTyped(text, this.kindOfValue(cell), cell.getValue()),
-    isSame: (value, cell) => !this.isDefault(cell) && areEqualValues(value, cell.getValue()),
+    isSame: (value, cell, isConfirmed) =>
+      this.isDefault(cell)
+        ? !isConfirmed && (value === null || value === "")
+        : areEqualValues(value, cell.getValue()),
     canEdit: (cell) => this.canEdit(cell),
     onStart: () => this.set.editing || this.set.isOnItsWay || this.set.edit(),
     onEnd: ({ accepted, cell, previous }) => {
