@@ -1,5 +1,5 @@
 import { afterEach, expect, it, vi } from "vitest";
-import { DBType, QueryType } from "../../base";
+import { DBType, QueryType, setUi, ui } from "../../base";
 import { webSession } from "../../messaging";
 import { signIn } from "../connections/testing/sign-in";
 import type { ConnectionEntryImpl } from "../connections/tree/connection-entry";
@@ -64,6 +64,19 @@ it("reads the tree again when a transaction ends in which objects have come", as
     seen.push(refresh.mock.calls.length);
   }
   expect(seen).toEqual([0, 1, 1, 2]);
+});
+
+it("has the classes of a REST service at hand once a statement has chosen it", async () => {
+  const item = { text: "", show() {}, hide() {}, dispose() {} };
+  setUi({ ...ui, createStatusBarItem: () => item, setStatusBarMessage: () => item });
+  await open(DBType.Ostra);
+  await run("CONFIGURE REST METADATA");
+  await run("CREATE REST SERVICE /orders");
+  await work.change(async () => {
+    await connection.backend.execute("USE REST SERVICE /orders");
+    work.statementRan(QueryType.RestUse);
+  });
+  await expect.poll(() => work.rest.code).toMatch(/https?:[^"]+\/orders"/);
 });
 
 const state = "SELECT DATABASE(), @@autocommit, @@sql_mode";

@@ -25,6 +25,8 @@ export class PageWork {
   private hasNewNames = false;
   /** The same in the open transaction, which may take that back. */
   private hasNamesAtStake = false;
+  /** The REST services, or the one in use, may be others since this turn. */
+  private hasNewServices = false;
   private readonly listeners = new Set<() => void>();
 
   constructor(private readonly connection: ConnectionEntryImpl) {
@@ -87,6 +89,9 @@ export class PageWork {
         if (mayDiffer) void reloadLoaded<CdmEntry>(this.connection).catch(() => {});
         this.hasNamesAtStake = this.isUncommitted && (this.hasNamesAtStake || this.hasNewNames);
         this.hasNewNames = false;
+        // Scripts are written with the classes of the service.
+        if (this.hasNewServices) void this.rest.refresh();
+        this.hasNewServices = false;
       }
     });
     if (!signal) return turn;
@@ -151,6 +156,7 @@ export class PageWork {
 
   /** Follows what a statement has changed for those that come after it. Called in its turn. */
   statementRan(queryType: QueryType): void {
+    this.hasNewServices ||= queryType === QueryType.Rest || queryType === QueryType.RestUse;
     // Objects may have come, gone or changed their names.
     const isOfObjects = queryType >= QueryType.AlterDatabase && queryType <= QueryType.RenameTable;
     if (!isOfObjects && queryType !== QueryType.Attach && queryType !== QueryType.Detach) return;
