@@ -39,7 +39,7 @@ export const storedFunction = publishedObject("function", ["FUNCTION"], readRout
 function readRoutine(reader: RestReader, isNew: boolean): ReadObjects | undefined {
   reader.take("FORCE");
   const block = (): { name?: string; lines: MappingLine[] } => {
-    const name = reader.is("name", "word") ? reader.name() : undefined;
+    const name = reader.isNext("{") ? undefined : reader.name();
     return { name, lines: readMapping(reader) ?? reader.fail() };
   };
   const parameters = reader.take("PARAMETERS") ? block() : undefined;

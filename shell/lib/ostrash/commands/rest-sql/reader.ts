@@ -13,7 +13,7 @@ interface Token {
 
 const patterns: ReadonlyArray<readonly [TokenKind | "blank", RegExp]> = [
   ["blank", /(?:\s+|(?:#|--(?=\s))[^\n]*|\/\*(?:[^*]|\*(?!\/))*\*\/)+/y],
-  ["path", /\/[\w$.~%\u0080-\u00ff-][\w$.~%*/\u0080-\u00ff-]*/y],
+  ["path", /\/[\w$.~%\u0080-\uffff-][\w$.~%*/\u0080-\uffff-]*/y],
   ["name", /`(?:[^`]|``)*`/y],
   /** Its beginning. */
   ["text", /["']/y],
@@ -106,8 +106,8 @@ export class RestReader {
 
   /** `schema.name`, or the name alone. */
   names(): string[] {
-    const names = [this.value("name", "word")];
-    while (this.take(".")) names.push(this.value("name", "word"));
+    const names = [this.name()];
+    while (this.take(".")) names.push(this.name());
     return names;
   }
 

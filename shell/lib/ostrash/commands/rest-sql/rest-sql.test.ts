@@ -145,20 +145,20 @@ it("changes what is named and nothing else, and nothing at all when it cannot re
   await run("CREATE REST SERVICE IF NOT EXISTS /lab", "USE REST SERVICE /lab");
   await run("CREATE REST SCHEMA IF NOT EXISTS /s FROM shop", "USE REST SCHEMA /s");
   const names = async () => (await run("SHOW REST FUNCTIONS")).map(([path]) => path);
-  const total = "CREATE REST FUNCTION /total AS shop.order_total";
+  const total = 'CREATE REST FUNCTION /total AS "shop".order_total';
   await expect(run(`${total} PARAMETERS { n: order_number } FORMAT XML`)).rejects.toThrow("'XML'");
   expect(await names()).toEqual([]);
-  await run(`${total} PARAMETERS { n: order_number @IN } OPTIONS { "a": 1, "b": 2 }`);
+  await run(`${total} PARAMETERS "Total" { n: order_number @IN } OPTIONS { "a": 1, "b": 2 }`);
   await expect(run(total)).rejects.toThrow("exists already");
-  await run('ALTER REST FUNCTION /total NEW REQUEST PATH /sum PRIVATE MERGE OPTIONS { "b": 3 }');
-  const [[text]] = await run("SHOW CREATE REST FUNCTION /sum");
+  await run('ALTER REST FUNCTION /total NEW REQUEST PATH /сумма PRIVATE MERGE OPTIONS { "b": 3 }');
+  const [[text]] = await run("SHOW CREATE REST FUNCTION /сумма");
   expect(text).toMatch(
     /`n`: `order_number` @IN\n[\s\S]*@DATATYPE\("decimal\(10,2\)"\)[\s\S]*PRIVATE/i,
   );
   expect(text).toMatch(/"a": 1,\s+"b": 3/);
-  await run("DROP REST FUNCTION /sum", "DROP REST FUNCTION IF EXISTS /sum");
+  await run("DROP REST FUNCTION /сумма", "DROP REST FUNCTION IF EXISTS /сумма");
   expect(await names()).toEqual([]);
-  await expect(run("DROP REST FUNCTION /sum")).rejects.toThrow("no REST function");
+  await expect(run("DROP REST FUNCTION /сумма")).rejects.toThrow("no REST function");
   await expect(run("CREATE REST FUNCTION /no AS shop.no")).rejects.toThrow("function shop.no");
   await expect(run("CREATE REST SERVICE bob@/own")).rejects.toThrow("single developers");
   // Of a name alone the server knows more.
