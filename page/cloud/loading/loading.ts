@@ -1,5 +1,6 @@
 import { TarnpoolNavigatorTab } from "../../app";
 import { errorText, quoteIdentifier, ui } from "../../base";
+import { queryRecords } from "../../messaging/shell/query-records";
 import { tellStatus } from "../tarnpool/messages";
 import { askText } from "../tarnpool/questions";
 import type { TarnpoolBackend, TarnpoolState } from "../tarnpool/tarnpool-state";
@@ -54,7 +55,7 @@ export async function createSchema(state: TarnpoolState): Promise<void> {
   );
   if (!name) return;
   try {
-    await state.backend.executeService(`CREATE SCHEMA ${quoteIdentifier(name)}`);
+    await queryRecords(state.backend, `CREATE SCHEMA ${quoteIdentifier(name)}`);
   } catch (error) {
     const text = errorText(error);
     const marker = "run_sql: ";

@@ -81,3 +81,9 @@ it("stops deleting at the first table that cannot go", async () => {
   expect(sent).toEqual(["DROP TABLE `shop`.`a`", "DROP TABLE `shop`.`b`"]);
   expect(messages).toEqual(["Error: it is in use"]);
 });
+
+it("tells when there is no session any more that could delete", async () => {
+  const closed = { executeService: async () => undefined } as unknown as TarnpoolBackend;
+  await new TableActions(new TarnpoolState(closed)).delete([table("a", true)]);
+  expect(messages).toEqual(["Error: The connection is closed."]);
+});

@@ -1,6 +1,7 @@
 import { Turns } from "../../../protocol/turns";
 import { errorText, quoteIdentifier, ui } from "../../base";
 import type { TarnpoolTable, TarnpoolTask } from "../../messaging/shell/cloud-records";
+import { queryRecords } from "../../messaging/shell/query-records";
 import { loadCall } from "../loading/load-statement";
 import { callLoading } from "../loading/loading";
 import { tellStatus } from "../tarnpool/messages";
@@ -64,7 +65,7 @@ export class TableActions {
       tellStatus(`${counted("Table", tables)} being unloaded. Task Id: ${id}`);
       try {
         for (const table of tables) {
-          await backend.executeService(`ALTER TABLE ${table} SECONDARY_UNLOAD`);
+          await queryRecords(backend, `ALTER TABLE ${table} SECONDARY_UNLOAD`);
         }
         await log("Task completed.", "COMPLETED");
       } catch (error) {
@@ -85,7 +86,7 @@ export class TableActions {
     await this.inTurn(async () => {
       try {
         for (const table of tables) {
-          await this.state.backend.executeService(`DROP TABLE ${table}`);
+          await queryRecords(this.state.backend, `DROP TABLE ${table}`);
         }
       } catch (error) {
         void ui.showErrorMessage(`Error: ${errorText(error)}`);

@@ -1,4 +1,5 @@
 import { errorText, ui } from "../../base";
+import { queryRecords } from "../../messaging/shell/query-records";
 import { accountName } from "./account-name";
 import { askText } from "./questions";
 import type { TarnpoolBackend } from "./tarnpool-state";
@@ -16,7 +17,7 @@ export async function ensurePrivileges(
   if (!account) return;
   const { host, user } = accountName(account);
   try {
-    await backend.executeService("CALL sys.cogna_ensure_privileges(?, ?)", [user, host]);
+    await queryRecords(backend, "CALL sys.cogna_ensure_privileges(?, ?)", [user, host]);
     void ui.showInformationMessage(
       `The required privileges where assigned to the Ostra user ${user}@${host}`,
     );

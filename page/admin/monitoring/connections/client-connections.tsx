@@ -251,7 +251,7 @@ export class ClientConnections extends Component<
     if (closure !== DialogResponseClosure.Accept) return;
     const id = textOf(selected.PROCESSLIST_ID);
     try {
-      await this.props.backend.executeService(`KILL ${what} ${id}`);
+      await queryRecords(this.props.backend, `KILL ${what} ${id}`);
     } catch (error) {
       const whom =
         what === "QUERY" ? `threadId:${textOf(selected.THREAD_ID)}` : `connectionId: ${id}`;
