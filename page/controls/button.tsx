@@ -178,8 +178,9 @@ function keepFocusFrom(element: HTMLElement): void {
   const giveBack = ({ relatedTarget }: FocusEvent) => {
     const former = relatedTarget as HTMLElement | null;
     setTimeout(() => {
-      // When that has gone by the press, the keys go on from here.
-      if (document.activeElement !== element || !former?.isConnected) return;
+      // When that has gone by the press, or is a tab beside this one, the keys go on from here.
+      const stays = former?.isConnected && former.parentElement !== element.parentElement;
+      if (document.activeElement !== element || !stays) return;
       element.blur();
       former.focus({ preventScroll: true });
     });

@@ -97,6 +97,8 @@ describe("a tab view", () => {
       // Behind what the press has left to do.
       await new Promise((resolve) => setTimeout(resolve));
       expect(document.activeElement?.id).toBe("c");
+      await userEvent.click(container.querySelector("#a")!);
+      await expect.poll(() => document.activeElement?.id).toBe("a");
     },
   );
 

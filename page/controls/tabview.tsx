@@ -134,9 +134,11 @@ export class Tabview extends ComponentBase<TabviewProperties> {
   override componentDidUpdate(previous: TabviewProperties): void {
     this.updateStrip();
     if (this.props.selectedId === previous.selectedId) return;
-    // The focus can have gone with the content before, and no key would lead on from there.
-    const isLost = document.activeElement === document.body;
-    const part = this.keysLeadTo ?? (isLost && "tabs");
+    // The focus can have gone with the content before, and no key would lead on from there. Or it rests on
+    // the tab before, since a click on another one leaves it where it is.
+    const focused = document.activeElement;
+    const isBehind = focused === document.body || focused?.parentElement === this.areaRef.current;
+    const part = this.keysLeadTo ?? (isBehind && "tabs");
     if (part) this.moveFocus(part);
     this.keysLeadTo = undefined;
   }
