@@ -51,6 +51,8 @@ const plainLists: [string[], string][] = [
   [["MASTER", "STATUS"], "binary log status"],
   [["BINARY", "LOG", "STATUS"], "binary log status"],
   [["REPLICAS"], "replicas"],
+  [["REPLICA", "HOSTS"], "replicas"],
+  [["SLAVE", "HOSTS"], "replicas"],
   [["REPLICA", "STATUS"], "replica status"],
   [["SLAVE", "STATUS"], "replica status"],
 ];
@@ -65,7 +67,6 @@ const otherLists = [
   "PROFILE",
   "PROFILES",
   "RELAYLOG",
-  "SLAVE HOSTS",
 ];
 
 const createForms = [

@@ -356,7 +356,7 @@ function readExplain(cursor: Cursor): Statement {
     format = name as "JSON";
   }
   cursor.takeOne("EXTENDED", "PARTITIONS");
-  cursor.refuse("INTO", "FOR DATABASE", "FOR SCHEMA");
+  cursor.refuse("INTO", "FOR DATABASE", "FOR SCHEMA", "FOR CONNECTION");
   const explains =
     isQueryAhead(cursor) ||
     cursor.isOne("INSERT", "REPLACE", "UPDATE", "DELETE", "WITH", "FOR") ||
