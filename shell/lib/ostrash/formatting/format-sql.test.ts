@@ -251,8 +251,8 @@ describe("keeps the meaning of", () => {
     ],
     [
       "request paths",
-      "create or replace rest service /my-service/*;select a/b from rest",
-      "CREATE OR REPLACE REST SERVICE /my-service/*;\nSELECT a / b\nFROM rest",
+      "create or replace rest service /служба/*;select a/b from rest",
+      "CREATE OR REPLACE REST SERVICE /служба/*;\nSELECT a / b\nFROM rest",
     ],
     ["byte texts beside aliases", "select x'ff',x 'ff'", "SELECT x'ff', x 'ff'"],
     [

@@ -51,7 +51,7 @@ const patterns: [TokenKind, RegExp][] = [
 ];
 
 /** Of a REST service and what it offers. Elsewhere the slash divides. */
-const requestPath = /\/[\w$.~%\u0080-\u00ff-][\w$.~%*/\u0080-\u00ff-]*/y;
+const requestPath = /\/[\w$.~%\u0080-\uffff-][\w$.~%*/\u0080-\uffff-]*/y;
 
 /** What stands before REST in statements on REST services. */
 const wordsBeforeRest =
