@@ -17,6 +17,10 @@ it.each([
   ["SELECT 1 --1;\nSELECT 2;", ["SELECT 1 --1;|Complete ;", "SELECT 2;|Complete ;"]],
   ["select 'abc\\';' ; y", ["select 'abc\\';' ;|Complete ;", "y|NoDelimiter -"]],
   ["select 'a;", ["select 'a;|OpenString ;"]],
+  [
+    "GRANT REST READ ON SERVICE /shop/* TO r; SELECT a /b/* ; */;",
+    ["GRANT REST READ ON SERVICE /shop/* TO r;|Complete ;", "SELECT a /b/* ; */;|Complete ;"],
+  ],
   ["  /*!80000 SELECT 1; */ ;", ["/*!80000 SELECT 1; */ ;|Complete ;"]],
   [
     "DELIMITER $$\nCREATE PROCEDURE p() BEGIN SELECT 1; END$$\r\nDELIMITER ;\r\nSELECT 2;",

@@ -9,6 +9,8 @@ const dollarQuotesFrom = 80100;
 
 /** Such a quote, as "$$" or "$js$". With anything else between them the dollars belong to names. */
 const dollarQuote = /\$[\w\u0080-\uffff]*\$/y;
+const restGrant = /(?:grant|revoke)\s+rest\s/iy;
+const requestPath = /[\w$.~%\u0080-\uffff-][\w$.~%*/\u0080-\uffff-]*/y;
 
 /**
  * Cuts a script into statements. The ranges tile the text, and nothing in it makes this fail: what
@@ -71,7 +73,7 @@ class StatementSplitter {
     switch (this.sql[this.position]) {
       case "/":
         if (next === "*") this.skipBlockComment();
-        else this.takeContent();
+        else this.takePath();
         break;
       case "-":
         if (next === "-" && " \t\r\n".includes(this.sql[this.position + 2] ?? "x")) {
@@ -116,6 +118,15 @@ class StatementSplitter {
   private takeContent(): void {
     this.hasContent = true;
     this.position++;
+  }
+
+  /** A pattern for paths of REST services can end with what begins a comment elsewhere: "/shop/*". */
+  private takePath(): void {
+    restGrant.lastIndex = this.contentStart;
+    requestPath.lastIndex = this.position + 1;
+    const [path = ""] = (restGrant.test(this.sql) && requestPath.exec(this.sql)) || [];
+    this.takeContent();
+    this.position += path.length;
   }
 
   private skipLineComment(): void {
