@@ -33,6 +33,7 @@ export async function startLoadingTask(state: TarnpoolState): Promise<void> {
     state.change({ loadError: errorText(error), isStartingTask: false });
     return;
   }
+  state.onNewNames?.();
   await state.status.refresh();
   // Others may have been chosen meanwhile, for the next task.
   const { task: next } = state.view;
@@ -64,7 +65,7 @@ export async function createSchema(state: TarnpoolState): Promise<void> {
     void ui.showErrorMessage(`Failed to create the database schema: ${reason}`);
     return;
   }
-  state.onNewSchema?.();
+  state.onNewNames?.();
   state.setSchema(name);
   await state.refreshSchemas();
 }

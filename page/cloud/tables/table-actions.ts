@@ -91,6 +91,7 @@ export class TableActions {
       } catch (error) {
         void ui.showErrorMessage(`Error: ${errorText(error)}`);
       }
+      this.state.onNewNames?.();
     }, "Error: ");
   }
 

@@ -6,6 +6,6 @@ import { TarnpoolState } from "./tarnpool-state";
 
 export function tarnpoolNavigator({ connection }: ConnectionPage): OpenDocument {
   const state = new TarnpoolState(connection.backend);
-  state.onNewSchema = () => void reloadLoaded<CdmEntry>(connection).catch(() => {});
+  state.onNewNames = () => void reloadLoaded<CdmEntry>(connection).catch(() => {});
   return { render: (toolbar) => <TarnpoolPage state={state} toolbar={toolbar} /> };
 }

@@ -75,8 +75,8 @@ export class TarnpoolState {
   readonly status = new StatusPoll(this);
   /** Where the user has left sashes and lists. */
   readonly places: Record<string, number> = {};
-  /** Called when there is a new schema on the server. */
-  onNewSchema?: () => void;
+  /** Called when schemas or tables have come or gone on the server. */
+  onNewNames?: () => void;
 
   private readonly listeners = new Set<() => void>();
   private readonly reading = new Map<string, Promise<unknown>>();
