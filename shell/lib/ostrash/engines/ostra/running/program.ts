@@ -11,12 +11,12 @@ import type { Expression, Query } from "../reading/syntax";
 import type { Run, ServerSession } from "../session/server-session";
 import { fitted } from "../session/variables";
 import type { Warning } from "../session/warnings";
+import { stateOf } from "../system/sql-states";
 import { translateQuery } from "../translating/queries";
 import type { ColumnType, Value } from "../types/column-type";
 import type { RoutineDefinition, StoredText } from "../types/definitions";
 import { assign, evaluate, isTrue, readRows } from "./data";
 import { set } from "./settings";
-import { stateOf } from "./sql-states";
 
 type Node<Kind extends ProgramStatement["kind"]> = Extract<ProgramStatement, { kind: Kind }>;
 

@@ -12,6 +12,7 @@ import type { Row, SystemSchema, SystemTable } from "../session/system-tables";
 import { threadId } from "../session/variables";
 import { clockText } from "../types/temporal";
 import { processes, processRows, seenDigests, seenEvents, transactionStart } from "./processes";
+import { stateOf } from "./sql-states";
 import { statusValues } from "./status";
 
 /** The server's own threads, which belong to no client. */
@@ -301,7 +302,7 @@ export const performanceTables: SystemSchema = {
           THREAD_ID: threadId(session),
           ERROR_NUMBER: Number(code),
           ERROR_NAME: `ER_${code}`,
-          SQL_STATE: "HY000",
+          SQL_STATE: stateOf({ code: Number(code) }),
           SUM_ERROR_RAISED: raised,
           SUM_ERROR_HANDLED: 0,
         })),

@@ -36,6 +36,11 @@ it("counts statements by their form", () => {
     client.run(`SELECT name FROM products WHERE id = ${id}`);
   }
   client.error("SELECT nope FROM products");
+  const errors = "performance_schema.events_errors_summary_by_thread_by_error";
+  expect(client.rows(`SELECT error_number, sql_state FROM ${errors}`)).toContainEqual([
+    1054,
+    "42S22",
+  ]);
   const [statement] = client.rows(
     "select db, digest, query, exec_count, sys.format_time(total_latency), rows_sent, full_scan from sys.x$statement_analysis " +
       "where last_seen >= now() - interval 15 MINUTE and query like '%name%' order by avg_latency desc limit 20",
