@@ -38,7 +38,7 @@ export interface ModelTreeProperties<Entry extends TreeNode> {
   lookOf(entry: Entry): EntryLook;
   /** What a search has found, in place of the whole tree. */
   found?: readonly FoundNode<Entry>[];
-  /** The row that is selected at first. */
+  /** The row that is selected at first, and whenever none is and this one has come back. */
   selected?: string;
   /** The row of what is on the screen. Its selection follows. */
   current?: string;
@@ -247,15 +247,16 @@ export class ModelTree<Entry extends TreeNode> extends Component<ModelTreeProper
     const selected = this.gridRef.current?.getSelectedRows().at(-1);
     // Where the selection follows the screen, that knows what comes next.
     const isFree = !isOther && this.props.current === undefined;
-    const successor =
-      isFree && selected ? rowInPlaceOf(entryOf(selected).id, this.shownRows, rows) : undefined;
+    const successor = selected
+      ? isFree && rowInPlaceOf(entryOf(selected).id, this.shownRows, rows)
+      : this.props.selected;
     this.showsSearch = isSearch;
     this.shownRows = rows;
     this.openedBySearch = this.branchesToOpen;
     const isUpdated = changed !== undefined && this.updateRows(changed);
     const drawn = isUpdated || this.gridRef.current?.setData(rows, SetDataAction.Replace);
     // The keys go on from there, rather than from the top of the tree.
-    if (successor !== undefined) {
+    if (successor) {
       void Promise.resolve(drawn).then(() => this.gridRef.current?.selectRow(successor));
     }
   }

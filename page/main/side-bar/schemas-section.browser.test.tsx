@@ -1,4 +1,4 @@
-import { expect, it } from "vitest";
+import { expect, it, vi } from "vitest";
 import { userEvent } from "vitest/browser";
 import { render } from "vitest-browser-react";
 import { CdmEntityType, DocumentContext, type DocumentModels } from "../../app";
@@ -24,7 +24,7 @@ it("follows what comes and goes while a search is on", async () => {
   };
   const connection = { state: state(), schemaEntries: [schema] };
   const connectionsDataModel = new DataModel();
-  const { getByPlaceholder } = await render(
+  const { getByPlaceholder, getByText } = await render(
     <DocumentContext.Provider value={{ connectionsDataModel } as unknown as DocumentModels}>
       <div style={{ display: "flex", flexDirection: "column", width: 200, height: 300 }}>
         <SchemasSection
@@ -42,9 +42,22 @@ it("follows what comes and goes while a search is on", async () => {
   tables = [tables[0], table("ordinals")];
   connectionsDataModel.notifySubscribers([]);
   await expect.poll(rows).toEqual(["shop", "orders", "ordinals"]);
+  await userEvent.click(getByText("ordinals"));
 
   await userEvent.fill(getByPlaceholder("Search DB objects"), "gone");
   await expect.poll(rows).toEqual([]);
+  await userEvent.fill(getByPlaceholder("Search DB objects"), "orde");
+  await expect.poll(rows).toEqual(["shop", "orders"]);
   await userEvent.fill(getByPlaceholder("Search DB objects"), "ordi");
   await expect.poll(rows).toEqual(["shop", "ordinals"]);
+  await expect
+    .poll(() => document.querySelector(".tabulator-selected")?.textContent)
+    .toBe("ordinals");
+
+  const refresh = vi.fn(async () => true);
+  const group = { ...table("Tables"), state: { ...state(), initialized: false }, refresh };
+  const other = { ...schema, id: "new", caption: "new", getChildren: () => [group] };
+  connection.schemaEntries = [schema, other as unknown as typeof schema];
+  connectionsDataModel.notifySubscribers([]);
+  await expect.poll(() => refresh).toHaveBeenCalled();
 });

@@ -36,10 +36,12 @@ function Schemas({
   const [, redraw] = useState(0);
 
   const isSearching = search.trim() !== "";
+  const { currentSchema, schemaEntries } = connection;
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a reload can bring schemas that nobody has looked into.
   useEffect(() => {
     // With each key: what has failed is asked for again.
     if (search.trim() !== "") return loadForSearch(connection, track);
-  }, [connection, search, track]);
+  }, [connection, schemaEntries, search, track]);
   useEffect(() => {
     if (!isSearching) return;
     let timer: ReturnType<typeof setTimeout> | undefined;
@@ -73,7 +75,9 @@ function Schemas({
           roots={() => shownSchemas(connection)}
           lookOf={connectionLook}
           found={found}
-          selected={schemas.find(({ caption }) => caption === connection.currentSchema)?.id}
+          selected={
+            (selected.current ?? schemas.find(({ caption }) => caption === currentSchema))?.id
+          }
           menuOf={(entry) => menuOf(entry, commands)}
           onSelect={(entry) => {
             selected.current = entry;
