@@ -21,7 +21,7 @@ const command = (
 ): TreeCommand<Entry> => ({
   id: `vyr.vesk.${id}`,
   title,
-  failure: `Error while running command: vyr.vesk.${id}. `,
+  failure: `Error while running command: vyr.vesk.${id}.`,
   run,
 });
 

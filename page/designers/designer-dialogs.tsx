@@ -101,7 +101,7 @@ export class DesignerDialogs extends Component<DialogsProperties, { parts?: Dial
         onCreated(result);
         return true;
       } catch (error) {
-        void ui.showErrorMessage(`Error while adding the object: ${errorText(error)}.`);
+        void ui.showErrorMessage(`Error while creating library: ${errorText(error)}`);
       } finally {
         item.dispose();
       }

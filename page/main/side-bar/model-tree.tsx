@@ -4,7 +4,6 @@ import { type Command, isEnabled, type TreeCommand } from "../../app/commands/co
 import type { DataModel } from "../../app/entries/data-model";
 import type { TreeNode } from "../../app/entries/entity-types";
 import { reloadLoaded } from "../../app/entries/reloading";
-import { runTask } from "../../app/tasks/tasks";
 import { errorText, Lifetime, SelectionType, SetDataAction, ui } from "../../base";
 import {
   type CellComponent,
@@ -159,9 +158,13 @@ export class ModelTree<Entry extends TreeNode> extends Component<ModelTreeProper
 
   private readonly run = async (command: Command<Entry>, entry: Entry): Promise<void> => {
     if (!isEnabled(command, entry)) return;
-    const { failure = "Error while executing the command" } = command as TreeCommand<Entry>;
-    const changed = await runTask(failure, () => (command as TreeCommand<Entry>).run(entry));
-    for (const each of changed ?? []) await this.reload(each);
+    const { failure = "Error while executing the command:" } = command as TreeCommand<Entry>;
+    try {
+      const changed = await (command as TreeCommand<Entry>).run(entry);
+      for (const each of changed ?? []) await this.reload(each);
+    } catch (error) {
+      void ui.showErrorMessage(`${failure} ${errorText(error)}`);
+    }
   };
 
   private async expand(row: RowComponent): Promise<void> {

@@ -25,7 +25,7 @@ export const objectCommands: readonly TreeCommand<CdmEntry>[] = [
   {
     id: "vyr.dropDbEntity",
     title: "Drop Object",
-    failure: "Error dropping the object",
+    failure: "Error dropping the object:",
     isEnabled: (entry) => !(isSqlite(entry) && entry.type === CdmEntityType.Schema),
     run: dropAfterAsking,
   },
