@@ -87,13 +87,13 @@ export class TitleBar extends Component<TitleBarProperties> {
         onSelect={(_final, [id]) => id !== undefined && void workplace.show(id)}
       >
         {workspaces.map((each) => {
-          const { caption, id, page } = each;
+          const { caption, id, kind } = each;
           const picture = <Icon src={iconOf(each)} />;
           return (
             <DropdownItem key={id} id={id} caption={caption} picture={picture}>
               {picture}
               <span className="ellipsis">{caption}</span>
-              {page && (
+              {kind === "connection" && (
                 <Button
                   id={`closeWorkspace-${id}`}
                   className="closeButton"
@@ -117,7 +117,7 @@ export class TitleBar extends Component<TitleBarProperties> {
   private closeWorkspace(event: MouseEvent, { page, tabs }: Workspace): void {
     event.stopPropagation();
     this.selectorRef.current?.close(true);
-    if (page) void this.props.workplace.close(tabs, [page]);
+    void this.props.workplace.close(tabs, page && [page]);
   }
 
   private renderActions(): ReactNode {
