@@ -8,6 +8,8 @@ import {
   Button,
   type CellComponent,
   Checkbox,
+  cellElement,
+  cellIcon,
   Divider,
   Icon,
   IconButton,
@@ -192,10 +194,13 @@ export class CommunicationDebugger extends Component<
                   {
                     field: "name",
                     title: "",
+                    formatter: drawScript,
                     cellDblClick: (_event, cell) => void this.openScript(cell),
                   },
                 ]}
                 isRowExpanded={() => true}
+                onRowExpanded={(row) => row.reformat()}
+                onRowCollapsed={(row) => row.reformat()}
                 options={{
                   treeColumn: "name",
                   selectionType: SelectionType.Single,
@@ -297,7 +302,7 @@ export class CommunicationDebugger extends Component<
     return {
       id,
       caption: name,
-      tooltip: path,
+      tooltip: path ?? "REPL tab",
       canClose: path !== undefined,
       auxiliary: path ? (
         <Button
@@ -470,6 +475,12 @@ export class CommunicationDebugger extends Component<
       await this.loadReferenced(await this.loadScript(path), seen);
     }
   }
+}
+
+function drawScript(cell: CellComponent): HTMLElement {
+  const { fullPath, name } = cell.getData() as ScriptNode;
+  const folder = cell.getRow().isTreeExpanded() ? IconGlyph.FolderOpened : IconGlyph.Folder;
+  return cellElement("cellContent", cellIcon(fullPath ? IconGlyph.FileCode : folder), name);
 }
 
 const clearOutput: Command<CommunicationDebugger> = {
