@@ -1,10 +1,9 @@
 import type { ReactElement, ReactNode } from "react";
-import { adminPageIcons, documentIcons, EntityType, ErrorBoundary, languageIcons } from "../../app";
+import { adminPageIcons, EntityType, ErrorBoundary } from "../../app";
 import {
   Assets,
   Button,
   type ComponentProperties,
-  type EditorLanguage,
   Icon,
   IconGlyph,
   type TabviewPage,
@@ -49,11 +48,18 @@ function DocumentView({ document }: Pick<DocumentTab, "document">): ReactNode {
 
 const noToolbarItems: ToolbarItems = { navigation: [], execution: [], editor: [], auxiliary: [] };
 
-function iconOf({ language, pageType, type }: ConnectionDocumentEntry): string | IconGlyph {
-  const { defaultIcon } = Assets.file;
-  if (type === EntityType.AdminPage) return adminPageIcons.get(pageType ?? "") ?? defaultIcon;
-  const ofLanguage = type === EntityType.Notebook ? undefined : language;
-  return languageIcons.get(ofLanguage as EditorLanguage) ?? documentIcons.get(type) ?? defaultIcon;
+const { documents, file, misc } = Assets;
+
+/** Simpler than in the trees: the caption tells the language. */
+const icons: ReadonlyMap<EntityType, string> = new Map([
+  [EntityType.Notebook, documents.notebookIcon],
+  [EntityType.Script, misc.scriptIcon],
+  [EntityType.ShellSession, misc.scriptingIcon],
+  [EntityType.StandaloneDocument, misc.scriptingIcon],
+]);
+
+function iconOf({ pageType, type }: ConnectionDocumentEntry): string | IconGlyph {
+  return adminPageIcons.get(pageType ?? "") ?? icons.get(type) ?? file.defaultIcon;
 }
 
 /** The dot of unsaved text gives way to the cross under the pointer, and both to a running statement. */

@@ -167,7 +167,7 @@ function detailsOf({ details, page }: Workspace): ConnectionDetails | undefined 
 }
 
 function iconOf({ details, kind }: Workspace): string | IconGlyph | undefined {
-  if (kind === "general") return Assets.file.defaultIcon;
+  if (kind === "general") return Assets.misc.scriptingIcon;
   if (kind === "debugger") return IconGlyph.Debug;
   return details ? dbTypeToIconMap.get(details.dbType) : IconGlyph.Home;
 }
