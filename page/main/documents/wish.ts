@@ -51,6 +51,7 @@ export class Wish {
 
   private get now(): readonly unknown[] {
     const { tab, workspace } = this.view;
-    return [workspace.id, tab, tab?.document.file?.version];
+    // The tab stays the same when its workspace becomes part of another.
+    return [tab ?? workspace.id, tab?.document.file?.version];
   }
 }

@@ -131,6 +131,20 @@ it("lets a console stand between the documents of its page", async () => {
   expect(workplace.workspace.tabs).toEqual([first, console, second, added]);
 });
 
+it("opens a script beside the console on the screen, which has had no page", async () => {
+  const session = { type: EntityType.ShellSession, details: { dbConnectionId: 1 } };
+  const console = {
+    entry: session,
+    document: {},
+    connection: details(1),
+  } as unknown as DocumentTab;
+  workplace.standalone.push(console);
+  await workplace.showTab(console);
+  const added = await workplace.addOwn(script);
+  expect(workplace.workspace.tabs).toEqual([added, console]);
+  expect(workplace.tab).toBe(added);
+});
+
 it("opens a document once that is asked for twice in a moment", async () => {
   const page = await openPage({});
   const twice = [1, 2].map(() => workplace.add(page, { ...script, id: "status" }));

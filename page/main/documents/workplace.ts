@@ -134,8 +134,15 @@ export class Workplace implements OpenTabs {
       await this.endPage(page);
       throw error;
     }
+    const { tab } = this;
     this.pages.push(page);
     this.recent.push(page);
+    // Consoles that had a workspace of their own share that of the page from now on.
+    const workspace = this.workspaces.find(({ tabs }) => tab && tabs.includes(tab));
+    if (workspace && tab) {
+      this.shownId = workspace.id;
+      this.latest.set(workspace.id, tab);
+    }
     return page;
   }
 
