@@ -4,11 +4,14 @@ import type { Command, CommandTable, TreeCommand } from "../app/commands/command
 import type { CdmEntityType } from "../app/entries/entity-types";
 import type { AccordionSectionDescription, IconGlyph } from "../controls";
 import type { CdmEntry, LoadProgress, TreeCommands } from "./connections/tree/cdm-entry";
+import type { ConnectionEntryImpl } from "./connections/tree/connection-entry";
 import type { ConnectionPage, DocumentKind, StandalonePlace } from "./documents/open-document";
 import type { OpenDocumentEntry } from "./documents/open-document-entry";
 
 export interface SectionProperties {
   /** None on the home screen. */
+  connection?: ConnectionEntryImpl;
+  /** Consoles need none. */
   page?: ConnectionPage;
   /** The id of the document on the screen. */
   shownDocument?: string;
@@ -35,10 +38,10 @@ export interface SideBarSection
   caption: string;
   /** The modes of the side bar that show it; all when left out. */
   modes?: readonly SideBarMode[];
-  /** Whether it has anything to show for a page. */
-  isOffered?(page?: ConnectionPage): boolean;
+  /** Whether it has anything to show for a connection. */
+  isOffered?(connection?: ConnectionEntryImpl): boolean;
   isClosedAtFirst?: boolean;
-  actions?: readonly Command<ConnectionPage | undefined>[];
+  actions?: readonly Command<ConnectionEntryImpl | undefined>[];
   /** Commands of any feature for the catalogue as a whole, as buttons in the title. */
   catalogueActions?: readonly CatalogueAction[];
   content: ComponentType<SectionProperties>;

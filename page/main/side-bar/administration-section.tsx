@@ -9,15 +9,16 @@ import { ModelTree } from "./model-tree";
 
 /** The administration pages that the server on the screen offers. */
 export function AdministrationSection({
+  connection,
   onUse,
   page,
   shownDocument,
 }: SectionProperties): ReactNode {
   const { connectionsDataModel: model } = use(DocumentContext)!;
-  const connection = page?.connection;
   if (!connection) return null;
   const entries = () => connection.adminEntry?.pages ?? [];
-  const isShown = (entry: AdminPageEntry) => administrationPage(page, entry).id === shownDocument;
+  const isShown = (entry: AdminPageEntry) =>
+    page !== undefined && administrationPage(page, entry).id === shownDocument;
   return (
     <ModelTree<CdmEntry>
       key={connection.id}

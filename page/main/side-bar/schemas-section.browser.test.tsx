@@ -28,7 +28,7 @@ it("follows what comes and goes while a search is on", async () => {
     <DocumentContext.Provider value={{ connectionsDataModel } as unknown as DocumentModels}>
       <div style={{ display: "flex", flexDirection: "column", width: 200, height: 300 }}>
         <SchemasSection
-          {...({ page: { entry: { id: "1" }, connection } } as unknown as SectionProperties)}
+          {...({ connection } as unknown as SectionProperties)}
           commands={new Map()}
           track={(work) => work}
         />

@@ -13,11 +13,10 @@ import { loadForSearch } from "./search-loading";
 
 /** The schemas of the connection on the screen, with all that is in them. */
 export function SchemasSection(properties: SectionProperties): ReactNode {
-  const { page } = properties;
-  // Consoles have a connection of their own, which shows none.
-  if (!page) return <Accordion.Item caption={noSchemas} />;
+  const { connection } = properties;
+  if (!connection) return <Accordion.Item caption={noSchemas} />;
   // What was looked for in one connection says nothing in another.
-  return <Schemas key={page.entry.id} {...properties} connection={page.connection} />;
+  return <Schemas key={connection.id} {...properties} connection={connection} />;
 }
 
 const noSchemas = "no schemas available";

@@ -4,6 +4,7 @@ import { isEnabled, runCommand } from "../../app/commands/commands";
 import { isDesktopHost, isEmbedded, sleep } from "../../base";
 import { Accordion, type AccordionSection, Assets, IconGlyph } from "../../controls";
 import type { CdmEntry, TreeCommands } from "../connections/tree/cdm-entry";
+import type { ConnectionEntryImpl } from "../connections/tree/connection-entry";
 import type { ConnectionPage } from "../documents/open-document";
 import type {
   CatalogueAction,
@@ -27,6 +28,7 @@ interface SideBarProperties {
   pageCommands: PageCommands;
   /** The kind of workspace that is shown. */
   workspace: Parameters<typeof sideBarMode>[0];
+  connection?: ConnectionEntryImpl;
   page?: ConnectionPage;
   shownDocument?: string;
   /** How the sections stand. The owner keeps it, since the side bar can be closed. */
@@ -53,9 +55,10 @@ export class SideBar extends Component<SideBarProperties> {
   );
 
   override render(): ReactNode {
-    const { page } = this.props;
+    const { connection } = this.props;
     const shown = this.sections.filter(
-      ({ isOffered, modes }) => (modes?.includes(this.mode) ?? true) && (isOffered?.(page) ?? true),
+      ({ isOffered, modes }) =>
+        (modes?.includes(this.mode) ?? true) && (isOffered?.(connection) ?? true),
     );
     const isFilled = shown.some((section) => section.stretch && this.stateOf(section).expanded);
     return (
@@ -72,7 +75,7 @@ export class SideBar extends Component<SideBarProperties> {
         onSectionAction={({ command }) => {
           for (const { actions, id } of shown) {
             const action = actions?.find((each) => each.id === command);
-            if (action) void this.trackers.get(id)!(runCommand(action, page));
+            if (action) void this.trackers.get(id)!(runCommand(action, connection));
           }
           const ofAll = this.props.commands.get(command);
           if (ofAll) void runCommand(ofAll, this.context!.connectionsDataModel.rootGroup);
@@ -97,7 +100,7 @@ export class SideBar extends Component<SideBarProperties> {
     const { actions = [], catalogueActions = [], content: Content, ...section } = description;
     const { id, initialSize, maxSize } = section;
     const { expanded, size } = this.stateOf(description);
-    const { commands, onUse, page, pageCommands, shownDocument } = this.props;
+    const { commands, connection, onUse, page, pageCommands, shownDocument } = this.props;
     return {
       minSize: 100,
       resizable: true,
@@ -109,12 +112,13 @@ export class SideBar extends Component<SideBarProperties> {
       actions: [
         ...actions.map((action) => ({
           ...buttonOf([action.title, action.id, action.icon ?? ""]),
-          disabled: !isEnabled(action, page),
+          disabled: !isEnabled(action, connection),
         })),
         ...catalogueActions.map(buttonOf),
       ],
       content: expanded && (
         <Content
+          connection={connection}
           page={page}
           shownDocument={shownDocument}
           commands={commands}

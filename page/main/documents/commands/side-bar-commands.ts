@@ -109,7 +109,13 @@ export function sideBarCommands(
         const connectionInfo = connectionFolderKey(connection.details);
         await requisitions.execute("sqlSetCurrentSchema", { connectionInfo, schema });
       },
-      (entry) => isOstra(entry) && entry.connection?.isOpen === true,
+      // It is that of the pages: a console chooses its own.
+      (entry) =>
+        isOstra(entry) &&
+        workplace.pages.some(
+          ({ connection }) =>
+            connection.isOpen && connection.details.id === entry.connection?.details.id,
+        ),
     ),
     command("vyr.editRoutine", "Edit Stored Routine", async (entry) => {
       const options = {
