@@ -209,7 +209,7 @@ it("replaces the name of a routine in the server's own statement", async () => {
   await schema.procedures.refresh();
   const routine = schema.procedures.members.find(({ caption }) => caption === "copy_me")!;
   const script = await model.getCreateSqlScript(routine, true, true, false, true);
-  expect(script).toMatch(/^DELIMITER %%\nDROP PROCEDURE `shop`.`copy_me`%%\nCREATE /);
+  expect(script).toMatch(/^DELIMITER %%\nDROP PROCEDURE IF EXISTS `shop`.`copy_me`%%\nCREATE /);
   expect(script).toMatch(/PROCEDURE `shop`.`copy_me`\(\)\s+select 'procedure `copy_me`'%%\n/);
   await sample.close();
 });

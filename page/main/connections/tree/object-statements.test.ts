@@ -82,13 +82,13 @@ it.each([
   [
     "SQL",
     { includeDrop: true },
-    `DELIMITER %%\nDROP PROCEDURE ${name}%%\nCREATE PROCEDURE ${name}() SELECT 1%%\nDELIMITER ;`,
+    `DELIMITER %%\nDROP PROCEDURE IF EXISTS ${name}%%\nCREATE PROCEDURE ${name}() SELECT 1%%\nDELIMITER ;`,
   ],
   ["JAVASCRIPT", {}, `DELIMITER ;\nCREATE PROCEDURE ${name}() SELECT 1;\nDELIMITER ;`],
   [
     "JAVASCRIPT",
     { includeDrop: true, bareStatement: true },
-    `DROP PROCEDURE ${name};\nCREATE PROCEDURE ${name}() SELECT 1;`,
+    `DROP PROCEDURE IF EXISTS ${name};\nCREATE PROCEDURE ${name}() SELECT 1;`,
   ],
 ])("scripts a routine in %s with %j", (language, options, script) => {
   const all = { useDelimiter: true, upperCase: true, ...options };

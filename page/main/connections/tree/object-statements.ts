@@ -129,9 +129,10 @@ export function createScript(
   const delimiter = cased("delimiter");
   const isForeign = entry.language === "JAVASCRIPT" || entry.language === "WASM";
   const end = isForeign ? ";" : "%%";
-  // Of libraries the dialect knows no other form.
-  const condition = entry.type === CdmEntityType.Library ? cased(" if exists") : "";
-  const drop = includeDrop ? `${cased("drop")} ${keyword}${condition} ${name}${end}\n` : "";
+  // After a mistake in the new text the routine is gone, and the next try must not end there.
+  const drop = includeDrop
+    ? `${cased("drop")} ${keyword} ${cased("if exists")} ${name}${end}\n`
+    : "";
   if (isForeign && bareStatement) return `${drop}${script};`;
   return `${delimiter} ${end}\n${drop}${script}${end}\n${delimiter} ;`;
 }
