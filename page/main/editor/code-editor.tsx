@@ -286,6 +286,7 @@ export class CodeEditor extends ComponentBase<CodeEditorProperties> {
       if (range) {
         this.backend?.setSelection(range);
         this.backend?.revealRangeInCenterIfOutsideViewport(range);
+        this.focus();
       }
       return block !== undefined;
     },
