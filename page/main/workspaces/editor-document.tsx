@@ -259,14 +259,24 @@ export abstract class EditorDocument implements OpenDocument {
       .catch((error) => {
         throw new Error(statementError(error, 1).text);
       });
-    return result === "ask" ? this.commitChanges(set) : result;
+    if (result === "ask") return this.commitChanges(set);
+    if (result?.errors.length) {
+      // The result tells of them, and can lie behind another one.
+      const presentation = this.blockOf(set)?.presentation;
+      presentation?.show({ currentSet: presentation.sets.indexOf(set) + 1 });
+    }
+    return result;
+  }
+
+  private blockOf(set: ResultSet): ExecutionContext | undefined {
+    return [...this.contexts].find(({ presentation }) => presentation.sets.includes(set));
   }
 
   private async changeResult(
     set: ResultSet,
     change: (block: SQLExecutionContext, signal: AbortSignal) => Promise<void>,
   ): Promise<void> {
-    const block = [...this.contexts].find(({ presentation }) => presentation.sets.includes(set));
+    const block = this.blockOf(set);
     // Asked for twice, the rows come once. The end of one reading must not count for another.
     if (!block || set.isReading || this.runner.isRunning(block)) return;
     const { work } = this.place.page;

@@ -81,6 +81,17 @@ it("lets the user go elsewhere while changes wait for others, and stop them", as
   free();
 });
 
+it("shows the result whose changes cannot be applied", async () => {
+  const { script } = await openScript("SELECT id, name FROM products LIMIT 2; SELECT 1");
+  const { presentation } = script.contexts.last;
+  await script.runner.run(script.contexts.last);
+  const [set] = presentation.sets;
+  set.edit((editing) => recordEdit(editing, 0, { field: "0", value: "none" }, [1]));
+  presentation.show({ currentSet: 2 });
+  expect(await commitEdits(set, script.resultHandlers)).toBe(false);
+  expect(presentation.currentSet).toBe(1);
+});
+
 it.each([
   ["stored", true],
   ["taken back", false],
