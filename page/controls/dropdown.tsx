@@ -450,6 +450,8 @@ export class Dropdown extends ComponentBase<DropdownProperties, DropdownState> {
   private handleViewClick = (): void => this.openList();
 
   private handleViewKeyDown = (event: KeyboardEvent): void => {
+    // With Ctrl a key is meant for the window, to run a script for one.
+    if ((event.ctrlKey || event.metaKey) && !this.isListOpen) return;
     switch (event.key) {
       case KeyboardKeys.Enter:
       case KeyboardKeys.Space: {

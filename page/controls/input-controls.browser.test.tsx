@@ -312,4 +312,7 @@ test("a drop-down tells which entry of its list the keys are at", async () => {
   await expect.poll(heard).toEqual(["true", "event", "false"]);
   await userEvent.keyboard("{Escape}");
   await expect.poll(heard).toEqual(["false", undefined, undefined]);
+  // These are keys of the window.
+  await userEvent.keyboard("{Control>}{Enter}{PageDown}{/Control}");
+  expect(box.ariaExpanded).toBe("false");
 });
