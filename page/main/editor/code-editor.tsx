@@ -169,6 +169,11 @@ export class CodeEditor extends ComponentBase<CodeEditorProperties> {
     this.followHistory(component);
     for (const { code, path } of extraLibs) this.addOrUpdateExtraLib(code, path);
     this.show();
+    // The panes around get their sizes a moment later. In a higher one, the end of a text scrolls less far.
+    queueMicrotask(() => {
+      this.backend?.layout();
+      this.restoreView();
+    });
     this.placeResults();
     if (autoFocus && !inHand()) this.focus();
   }
@@ -387,7 +392,6 @@ export class CodeEditor extends ComponentBase<CodeEditorProperties> {
 
   private show(): void {
     const { contexts, model } = this;
-    const { viewState } = this.props.savedState;
     const component = this.backend!;
     this.shown = new Lifetime();
     component.updateOptions(optionsFromSettings(Settings.get, this.props, model));
@@ -415,8 +419,13 @@ export class CodeEditor extends ComponentBase<CodeEditorProperties> {
       contexts.onChange();
     }
     // Only now: the scroll position counts the heights of the zones.
+    this.restoreView();
+  }
+
+  private restoreView(): void {
+    const { viewState } = this.props.savedState;
     try {
-      if (viewState) component.restoreViewState(viewState);
+      if (viewState) this.backend?.restoreViewState(viewState);
     } catch {
       // Out of a file, it may be damaged: then the text is shown from its beginning.
     }

@@ -164,6 +164,21 @@ it("leaves a word whole that is being typed when a text of elsewhere comes", asy
   await unmount();
 });
 
+it("comes back to the end of a long text, above its results", async () => {
+  const { script } = await openScript("\n".repeat(99));
+  const toolbar = { navigation: [], execution: [], editor: [], auxiliary: [] };
+  const view = () => <div style={{ display: "flex", height: 600 }}>{script.render(toolbar)}</div>;
+  const { rerender, unmount } = await render(view());
+  const surface = () => script.editor.current!.backend!;
+  await expect.poll(() => surface().getLayoutInfo().height).toBe(300);
+  surface().setScrollTop(100_000);
+  const end = surface().getScrollTop();
+  await rerender(<div />);
+  await rerender(view());
+  expect(surface().getScrollTop()).toBe(end);
+  await unmount();
+});
+
 it.each([
   ["was refused", new Error("Not run")],
   ["was stopped before its turn", new DOMException("", "AbortError")],
