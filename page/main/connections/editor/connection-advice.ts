@@ -46,7 +46,13 @@ const advices: Advice[] = [
   },
   {
     dbType: DBType.Sqlite,
-    text: /ENOENT|no database file/,
+    text: /no database file/,
+    say: () =>
+      "An empty database is created there when you open the connection. If yours exists already, check its path and that its drive is connected.",
+  },
+  {
+    dbType: DBType.Sqlite,
+    text: /ENOENT/,
     say: () =>
       "Check that the folder exists and its drive is connected, or choose the file in the connection's settings.",
   },
