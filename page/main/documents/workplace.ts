@@ -329,7 +329,8 @@ export class Workplace implements OpenTabs {
     if (all.some((each) => this.asking.has(each))) return false;
     for (const each of all) this.asking.add(each);
     try {
-      if (!(await this.mayLose(closing, "close the tab"))) return false;
+      const what = closing.tabs.length > 1 ? "close the tabs" : "close the tab";
+      if (!(await this.mayLose(closing, what))) return false;
       await this.remove(closing);
     } finally {
       for (const each of all) this.asking.delete(each);
@@ -367,9 +368,9 @@ export class Workplace implements OpenTabs {
       await this.progress.during("Saving…", textsAreWritten, this.workspace.id);
     const asked = closingQuestion(lossesOf(closing), what);
     if (!asked) return true;
-    const [asksAbout, ...others] = closing.tabs;
+    const [asksAbout] = closing.tabs;
     // "This tab" is the one on the screen.
-    const isHidden = asksAbout !== tab && others.length === 0 && what === "close the tab";
+    const isHidden = asksAbout !== tab && what === "close the tab";
     if (isHidden && asksAbout && !(await this.showTab(asksAbout))) return false;
     return (await ui.confirm(asked.question, asked.accept, "Cancel")) === asked.accept;
   }
