@@ -4,7 +4,12 @@ import { ShellInteractiveInterface } from "../shell-interactive-interface";
 import { ShellPromptHandler } from "../shell-prompt-handler";
 import { ScriptedBackend } from "../testing/scripted-backend";
 import { webSession } from "../web-session";
-import { ShellInterface, ShellInterfaceQuor, ShellInterfaceSqlEditor } from ".";
+import {
+  ShellInterface,
+  ShellInterfaceQuor,
+  ShellInterfaceShellSession,
+  ShellInterfaceSqlEditor,
+} from ".";
 
 let backend: ScriptedBackend;
 let editor: ShellInterfaceSqlEditor;
@@ -126,6 +131,7 @@ it("merges the packets of a result, where a count of 0 sets nothing", async () =
 it.each([
   ["a statement", () => editor.execute("LOAD REST SERVICE FROM 'petshop.sql'")],
   ["a project", () => editor.kalo.loadProject("/petshop")],
+  ["a console", () => new ShellInterfaceShellSession().startShellSession("asking", 1)],
 ])("shows what the backend asks while it loads %s", async (_, load) => {
   const handle = vi.spyOn(ShellPromptHandler, "handleShellPrompt").mockReturnValue(true);
   const question = { type: "confirm", prompt: "Do you allow that?" };

@@ -56,7 +56,7 @@ export class ShellInterfaceShellSession extends withCommands(SessionFamily, {
     this.moduleSessionLookupId = `shellSession.${id}`;
     if (this.hasSession) return undefined;
     const values = { dbConnectionId, shellArgs, requestId, onData };
-    const result = await this.runWith(startSession, values);
+    const result = await this.runWith(startSession, values, this.interactive);
     this.setModuleSessionId(result?.moduleSessionId);
     return result;
   }
