@@ -131,7 +131,7 @@ it("lets a console stand between the documents of its page", async () => {
   expect(workplace.workspace.tabs).toEqual([first, console, second, added]);
 });
 
-it("opens a script beside the console on the screen, which has had no page", async () => {
+it("opens a script beside the console on the screen, which has had no page, and stays at it when that goes", async () => {
   const session = { type: EntityType.ShellSession, details: { dbConnectionId: 1 } };
   const console = {
     entry: session,
@@ -143,6 +143,9 @@ it("opens a script beside the console on the screen, which has had no page", asy
   const added = await workplace.addOwn(script);
   expect(workplace.workspace.tabs).toEqual([added, console]);
   expect(workplace.tab).toBe(added);
+  await workplace.close([added!]);
+  expect(workplace.pages).toEqual([]);
+  expect(workplace.tab).toBe(console);
 });
 
 it("opens a document once that is asked for twice in a moment", async () => {

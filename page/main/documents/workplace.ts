@@ -137,12 +137,7 @@ export class Workplace implements OpenTabs {
     const { tab } = this;
     this.pages.push(page);
     this.recent.push(page);
-    // Consoles that had a workspace of their own share that of the page from now on.
-    const workspace = this.workspaces.find(({ tabs }) => tab && tabs.includes(tab));
-    if (workspace && tab) {
-      this.shownId = workspace.id;
-      this.latest.set(workspace.id, tab);
-    }
+    this.stayAt(tab);
     return page;
   }
 
@@ -375,13 +370,20 @@ export class Workplace implements OpenTabs {
     return (await ui.confirm(asked.question, asked.accept, "Cancel")) === asked.accept;
   }
 
+  /** A console gets another workspace when the first page of its connection comes, or the last one goes. */
+  private stayAt(tab: DocumentTab | undefined): void {
+    const workspace = this.workspaces.find(({ tabs }) => tab && tabs.includes(tab));
+    if (!workspace || !tab) return;
+    this.shownId = workspace.id;
+    this.latest.set(workspace.id, tab);
+  }
+
   /** Off the screen first: a component lets go of its document before that ends. */
   private async remove({ pages, tabs }: Closing): Promise<void> {
     const { tab: shown, workspace } = this;
     const next = shown && neighbourOf(workspace.tabs, shown, tabs);
     // What is kept here would never be let go.
     for (const [id, tab] of this.latest) if (tabs.includes(tab)) this.latest.delete(id);
-    if (next) this.latest.set(workspace.id, next);
     drop(this.pages, pages);
     drop(this.recent, pages);
     drop(this.standalone, tabs);
@@ -390,6 +392,7 @@ export class Workplace implements OpenTabs {
       if (page.active) page.active = neighbourOf(page.tabs, page.active, tabs);
       drop(page.tabs, tabs);
     }
+    this.stayAt(next);
     await this.redraw();
 
     await this.unsaved?.close(tabs);
