@@ -54,6 +54,15 @@ it("leads from the home screen to a changed value, and leaves no session behind"
   await tab("Untitled.sql").waitFor({ state: "detached" });
   await page.keyboard.press("Control+Shift+W");
   await discard.click();
-  await page.getByRole("button", { name: "Sample Shop" }).waitFor();
+  const shop = page.getByRole("button", { name: "Sample Shop" });
+  await shop.waitFor();
+  await expect.poll(sessions).toBe(2);
+
+  // It knows no objects itself.
+  await shop.click({ button: "right" });
+  await page.getByRole("menuitem", { name: "Open New Ostra Shell Console" }).click();
+  await page.getByText("customers", { exact: true }).waitFor();
+  await tab("Session to Sample Shop").locator(".closeButton").click();
+  await shop.waitFor();
   await expect.poll(sessions).toBe(2);
 });

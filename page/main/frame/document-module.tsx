@@ -21,15 +21,8 @@ import {
 import { desktopCommandRegistry, requisitions, webSession } from "../../messaging";
 import { hostChanges } from "../connections/storing/host-changes";
 import { ConnectionTags } from "../connections/tags/connection-tags";
-import {
-  type CatalogueEntry,
-  isConnection,
-  loadedBelow,
-} from "../connections/tree/catalogue-entries";
 import type { TreeCommands } from "../connections/tree/cdm-entry";
 import { ConnectionDataModel } from "../connections/tree/connection-data-model";
-import type { ConnectionEntryImpl } from "../connections/tree/connection-entry";
-import { openCurrentTables } from "../connections/tree/current-tables";
 import { openAdministration } from "../documents/commands/administration";
 import { hubRequests } from "../documents/commands/hub-requests";
 import { pageCommands } from "../documents/commands/page-commands";
@@ -46,6 +39,7 @@ import { SideBar } from "../side-bar/side-bar";
 import { ClassicLayout } from "./classic-layout";
 import { Home } from "./home";
 import { followDocuments } from "./host-notices";
+import { ListedConnections } from "./listed-connections";
 import { ScreenReport } from "./screen-report";
 import { sideBarToggle, TitleBar } from "./title-bar";
 import { runMenuChoice, typeAhead } from "./type-ahead";
@@ -121,7 +115,7 @@ export class DocumentModule extends Component<
   private readonly dialogs = this.props.features.flatMap(({ dialogs = [] }) => dialogs);
   private readonly lifetime = new Lifetime();
   private readonly report = new ScreenReport(this.workplace);
-  private listed?: ConnectionEntryImpl;
+  private readonly listed = new ListedConnections(this.workplace, this.models.connectionsDataModel);
 
   override componentDidMount(): void {
     const { connectionsDataModel } = this.models;
@@ -141,6 +135,7 @@ export class DocumentModule extends Component<
       () => this.unsaved.end(),
       () => void this.workplace.end(),
       this.report.end,
+      this.listed.end,
       connectionsDataModel.subscribe(() => this.workplace.followNames()),
       followDocuments(this.models.documentDataModel),
       requisitions.registerAll({
@@ -199,7 +194,7 @@ export class DocumentModule extends Component<
 
   override componentDidUpdate(): void {
     this.report.update();
-    if (isDesktopHost()) void this.listObjects();
+    if (isDesktopHost()) this.listed.update();
   }
 
   override componentWillUnmount(): void {
@@ -251,28 +246,6 @@ export class DocumentModule extends Component<
     );
   }
 
-  /** Consoles have sessions of their own, which list no objects: the catalogue's entry does. */
-  private get connection(): ConnectionEntryImpl | undefined {
-    const { details, page } = this.workplace.workspace;
-    const isMeant = (entry: CatalogueEntry) =>
-      isConnection(entry) && entry.details.id === details?.id;
-    const { rootGroup } = this.models.connectionsDataModel;
-    return page?.connection ?? (loadedBelow(rootGroup, isMeant)[0] as ConnectionEntryImpl);
-  }
-
-  /** Tried once each time that the user comes to such consoles. */
-  private async listObjects(): Promise<void> {
-    const { connection, listed } = this;
-    this.listed = connection;
-    if (!connection || connection === listed) return;
-    // A page has opened its own, and a turn of its work provides the session.
-    if (this.workplace.page || connection.state.initialized) return;
-    await runTask(connection.caption, async () => {
-      if (await connection.refresh()) await openCurrentTables(connection);
-    });
-    this.forceUpdate();
-  }
-
   private renderSideBar(): ReactNode {
     const { page, tab, workspace } = this.workplace;
     return (
@@ -286,7 +259,7 @@ export class DocumentModule extends Component<
             commands={this.commands}
             pageCommands={this.pageCommands}
             workspace={workspace.kind}
-            connection={this.connection}
+            connection={this.listed.shown}
             page={page}
             shownDocument={tab?.entry.id}
             state={this.state.sections}

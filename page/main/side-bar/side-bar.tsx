@@ -75,7 +75,9 @@ export class SideBar extends Component<SideBarProperties> {
         onSectionAction={({ command }) => {
           for (const { actions, id } of shown) {
             const action = actions?.find((each) => each.id === command);
-            if (action) void this.trackers.get(id)!(runCommand(action, connection));
+            if (!action) continue;
+            const redraw = () => this.forceUpdate();
+            void this.trackers.get(id)!(runCommand(action, connection)).then(redraw);
           }
           const ofAll = this.props.commands.get(command);
           if (ofAll) void runCommand(ofAll, this.context!.connectionsDataModel.rootGroup);

@@ -4,6 +4,7 @@ import {
   DBType,
   errorText,
   isShellPromptResult,
+  ShellPromptReplyType,
   ui,
   uuid,
 } from "../../../base";
@@ -33,6 +34,13 @@ interface OpenedConnection {
     serviceConnectionId?: number;
     version?: string;
   };
+}
+
+interface OpeningOptions {
+  /** The session is to go on as this one was. */
+  former?: FormerSession;
+  /** Else a connection whose password is not saved stays closed. */
+  mayAsk?: boolean;
 }
 
 /** The fields of the record that come with the server's answer. */
@@ -137,8 +145,8 @@ export class ConnectionEntryImpl implements ConnectionEntry {
   }
 
   /** Opens the connection and lists its schemas. False when the user didn't give the password. */
-  initialize(progress?: LoadProgress, former?: FormerSession): Promise<boolean> {
-    this.opening ??= this.start(progress, former).finally(() => {
+  initialize(progress?: LoadProgress, options: OpeningOptions = {}): Promise<boolean> {
+    this.opening ??= this.start(progress, options).finally(() => {
       this.opening = undefined;
     });
     return this.opening;
@@ -148,7 +156,7 @@ export class ConnectionEntryImpl implements ConnectionEntry {
   resume(): Promise<boolean> {
     const { autoCommit, currentSchema, sqlMode } = this.backend.session;
     const former = { autoCommit, currentSchema, sqlMode };
-    return this.initialize(undefined, { connection: this.sessionDetails, former });
+    return this.initialize(undefined, { former: { connection: this.sessionDetails, former } });
   }
 
   /** For what the page asks on its own account: a session without any children. */
@@ -222,7 +230,10 @@ export class ConnectionEntryImpl implements ConnectionEntry {
     this.schemaEntries = [];
   }
 
-  private async start(progress?: LoadProgress, former?: FormerSession): Promise<boolean> {
+  private async start(
+    progress: LoadProgress | undefined,
+    options: OpeningOptions,
+  ): Promise<boolean> {
     // It had only what can be done without a server.
     if (this.isOffline) this.adminEntry = undefined;
     this.isOffline = false;
@@ -231,8 +242,9 @@ export class ConnectionEntryImpl implements ConnectionEntry {
       progress?.("Starting editor session...");
       await this.backend.startSession(`CDM_${this.id}`);
       progress?.("Session created, opening new connection...");
-      if (this.details.dbType === DBType.Sqlite && !former) await this.provideDatabaseFile();
-      this.open = await this.openConnection(progress, former);
+      if (this.details.dbType === DBType.Sqlite && !options.former)
+        await this.provideDatabaseFile();
+      this.open = await this.openConnection(progress, options);
       if (this.open) {
         await this.updateChildren(progress);
         await this.accessManager.updateEntry(this, progress);
@@ -249,16 +261,21 @@ export class ConnectionEntryImpl implements ConnectionEntry {
   }
 
   /** Resolves with true once the server has told about itself. */
-  private async openConnection(progress?: LoadProgress, former?: FormerSession): Promise<boolean> {
+  private async openConnection(
+    progress: LoadProgress | undefined,
+    { former, mayAsk = true }: OpeningOptions,
+  ): Promise<boolean> {
     const credentials = await this.accessManager.getCredentials();
     const { backend, details } = this;
     let opened: OpenedConnection | undefined;
     const take: DataCallback = ({ result }, requestId) => {
+      const { interactive } = backend;
       if (typeof result === "string") {
         progress?.(result);
+      } else if (isShellPromptResult(result) && !mayAsk) {
+        void interactive.sendReply(requestId, ShellPromptReplyType.Cancel, "");
       } else if (isShellPromptResult(result)) {
         const maySavePassword = credentials === undefined;
-        const { interactive } = backend;
         ShellPromptHandler.handleShellPrompt(result, requestId, interactive, maySavePassword);
       } else if ((result as OpenedConnection | undefined)?.info) {
         opened = result as OpenedConnection;
