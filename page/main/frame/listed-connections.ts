@@ -54,6 +54,6 @@ export class ListedConnections {
         await openCurrentTables(connection);
       }
     });
-    await this.workplace.redraw();
+    void this.workplace.redraw();
   }
 }
