@@ -63,40 +63,14 @@ export function callFunction(t: Translation, scope: Scope, node: FunctionCall): 
   const own = node.schema === undefined || node.schema.toLowerCase() === "sys";
   const name = node.name.toUpperCase();
   if (own) {
-    const special = specialForms[name] ?? rowFunctions[name];
-    if (special) {
-      const [least, most] = argumentCounts[name] ?? [1, name === "COUNT" && node.distinct ? 99 : 1];
-      const count = node.arguments.length;
-      if (count < least || count > most) throw serverError("functionArguments", name);
-      if (node.over && node.distinct) throw serverError("notSupported", `${name}(DISTINCT) OVER`);
-      const isSum = aggregates.has(name) && !node.over;
-      const named = isSum && scope.ownerOfSum(node, node.arguments.flatMap(columnsIn));
-      const owner = named || scope;
-      const { itemsFirst } = scope;
-      const { ready } = owner;
-      // What is summed up are columns, whatever the select list calls the sum.
-      if (rowFunctions[name]) scope.itemsFirst = new Set();
-      // Groups that are ready bring their sums along.
-      const isReady = rowFunctions[name] && !node.over && ready?.areGrouped;
-      if (isReady) owner.ready = ready.before;
-      const { finish, ...piece } = special(t, scope, node);
-      // Also COUNT(*) tells of rows, although it names no column.
-      if (rowFunctions[name]) t.note({ ...ofRow, sumsUp: true });
-      const summed = named || (isSum && scope.ownerOfNames(columnsWithin(node.arguments))) || scope;
-      // SQLite itself refuses sums in WHERE.
-      if (summed !== scope && summed.clause !== "where clause") summed.sumsWithin.add(node);
-      scope.itemsFirst = itemsFirst;
-      owner.ready = ready;
-      // A parameter can stand for a column of whoever calls the function, and SQLite would sum up those rows.
-      const isGiven =
-        isSum &&
-        !named &&
-        node.arguments.flatMap(columnsIn).some(([name]) => scope.parameter(name));
-      const own = isGiven ? ` FILTER (WHERE ${scope.perRow("true")})` : "";
-      const value = piece.sql + (node.over ? over(t, scope, node) : own);
-      const sql = finish ? finish(value) : value;
-      return { ...piece, sql: isReady ? ready.add(sql) : sql };
+    const form = specialForms[name];
+    const rowForm = rowFunctions[name];
+    if (form || rowForm) checkForm(node, name);
+    if (form) {
+      const piece = form(t, scope, node);
+      return node.over ? { ...piece, sql: piece.sql + over(t, scope, node) } : piece;
     }
+    if (rowForm) return callOverRows(t, scope, node, rowForm);
     const known = Object.hasOwn(userFunctions, name) ? userFunctions[name] : readerFunctions[name];
     if (known) return callKnown(t, scope, known, name, node.arguments);
   }
@@ -109,6 +83,42 @@ export function callFunction(t: Translation, scope: Scope, node: FunctionCall): 
     throw serverError("unknownRoutine", "FUNCTION", fullName);
   }
   return callStored(t, scope, found, node);
+}
+
+/** Refuses what the grammar lets pass. */
+function checkForm({ arguments: args, distinct, over }: FunctionCall, name: string): void {
+  const [least, most] = argumentCounts[name] ?? [1, name === "COUNT" && distinct ? 99 : 1];
+  if (args.length < least || args.length > most) throw serverError("functionArguments", name);
+  if (over && distinct) throw serverError("notSupported", `${name}(DISTINCT) OVER`);
+}
+
+/** Sums up rows, which can be those of a query around this one, or looks at them in a window. */
+function callOverRows(t: Translation, scope: Scope, node: FunctionCall, form: RowForm): Piece {
+  const columns = node.arguments.flatMap(columnsIn);
+  const isSum = aggregates.has(node.name.toUpperCase()) && !node.over;
+  const named = isSum && scope.ownerOfSum(node, columns);
+  const owner = named || scope;
+  const { itemsFirst } = scope;
+  const { ready } = owner;
+  // What is summed up are columns, whatever the select list calls the sum.
+  scope.itemsFirst = new Set();
+  // Groups that are ready bring their sums along.
+  const isReady = !node.over && ready?.areGrouped;
+  if (isReady) owner.ready = ready.before;
+  const { finish, ...piece } = form(t, scope, node);
+  // Also COUNT(*) tells of rows, although it names no column.
+  t.note({ ...ofRow, sumsUp: true });
+  const summed = named || (isSum && scope.ownerOfNames(columnsWithin(node.arguments))) || scope;
+  // SQLite itself refuses sums in WHERE.
+  if (summed !== scope && summed.clause !== "where clause") summed.sumsWithin.add(node);
+  scope.itemsFirst = itemsFirst;
+  owner.ready = ready;
+  // A parameter can stand for a column of whoever calls the function, and SQLite would sum up those rows.
+  const isGiven = isSum && !named && columns.some(([name]) => scope.parameter(name));
+  const own = isGiven ? ` FILTER (WHERE ${scope.perRow("true")})` : "";
+  const value = piece.sql + (node.over ? over(t, scope, node) : own);
+  const sql = finish ? finish(value) : value;
+  return { ...piece, sql: isReady ? ready.add(sql) : sql };
 }
 
 function callStored(
@@ -230,12 +240,10 @@ function over(t: Translation, scope: Scope, { over: window }: FunctionCall): str
     : ` OVER ${translateWindow(t, scope, window!)}`;
 }
 
+type Form<Made = Piece> = (t: Translation, scope: Scope, node: FunctionCall) => Made;
+
 /** `finish` is done to the value once a window has been chosen. */
-type Form = (
-  t: Translation,
-  scope: Scope,
-  node: FunctionCall,
-) => Piece & { finish?: (sql: string) => string };
+type RowForm = Form<Piece & { finish?: (sql: string) => string }>;
 
 /** How many arguments the forms below take, if not one. */
 const argumentCounts: Record<string, [least: number, most: number] | undefined> = {
@@ -295,7 +303,7 @@ function firstKnown(t: Translation, scope: Scope, nodes: Expression[]): Piece {
 }
 
 /** Functions over several rows: sums of groups and those of windows. */
-const rowFunctions: Record<string, Form | undefined> = {
+const rowFunctions: Record<string, RowForm | undefined> = {
   COUNT(t, scope, { arguments: args, distinct }) {
     if (args[0].kind === "star") {
       return { sql: "count(*)", type: types.bigint };
@@ -386,7 +394,7 @@ function total(
   scope: Scope,
   { arguments: [item], distinct, over: window }: FunctionCall,
   name: "sum" | "avg",
-): ReturnType<Form> {
+): ReturnType<RowForm> {
   const piece = expression(t, scope, item);
   const number = numberType(piece.type);
   const word = distinct ? "DISTINCT " : "";
@@ -424,7 +432,7 @@ function extreme(
   scope: Scope,
   { arguments: [item] }: FunctionCall,
   name: string,
-): ReturnType<Form> {
+): ReturnType<RowForm> {
   const piece = expression(t, scope, item);
   const { type } = piece;
   const finish = piece.kept === undefined ? keyReader(t, type) : stampReader(t, type);
@@ -446,7 +454,7 @@ function summedUp(
   return { sql: t.call(name, asNumber(t, piece)), type };
 }
 
-function ranking(name: string): Form {
+function ranking(name: string): RowForm {
   return (t, scope, { arguments: args }) => {
     const pieces = args.map((item) => expression(t, scope, item));
     const [value, offset = value] = pieces;
