@@ -131,7 +131,7 @@ export const informationTables: SystemSchema = {
           ON_COMPLETION: event.preserve ? "PRESERVE" : "NOT PRESERVE",
           CREATED: session.timeHere(event.createdAt),
           LAST_ALTERED: session.timeHere(event.createdAt),
-          LAST_EXECUTED: event.lastExecuted ?? null,
+          LAST_EXECUTED: null,
           EVENT_COMMENT: event.comment,
           ORIGINATOR: 1,
           ...client,

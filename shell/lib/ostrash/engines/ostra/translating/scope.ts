@@ -41,8 +41,6 @@ export interface Source {
   part?: KnownPart;
   /** An outer join gives rows in which it has no values. */
   isOptional?: boolean;
-  /** Its columns are found only with its name in front, as those of NEW and OLD. */
-  onlyQualified?: boolean;
 }
 
 /** A column of one of the tables. */
@@ -151,7 +149,7 @@ export class Scope {
     const [table, schema] = path.slice(0, -1).reverse();
     return this.sources.filter(
       (source) =>
-        (table === undefined ? !source.onlyQualified : sameName(source.name, table)) &&
+        (table === undefined || sameName(source.name, table)) &&
         (schema === undefined || sameName(source.schema ?? "", schema)),
     );
   }
@@ -252,12 +250,8 @@ export class Scope {
 
   /** The columns that a star stands for. */
   star(path: string[]): { column: OutputColumn; sql: string; kept?: string; path: string[] }[] {
-    const [table, schema] = [...path].reverse();
-    const sources = this.sources.filter(
-      (source) =>
-        (table === undefined || sameName(source.name, table)) &&
-        (schema === undefined || sameName(source.schema ?? "", schema)),
-    );
+    const table = path.at(-1);
+    const sources = this.meant([...path, "*"]);
     if (sources.length === 0) {
       throw table === undefined ? serverError("noTablesUsed") : serverError("unknownTable", table);
     }

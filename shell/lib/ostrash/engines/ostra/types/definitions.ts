@@ -180,7 +180,6 @@ export interface EventDefinition {
   comment: string;
   definer: string;
   createdAt: string;
-  lastExecuted?: string;
 }
 
 export interface SchemaOptions {
