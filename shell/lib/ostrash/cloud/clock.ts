@@ -4,12 +4,8 @@ import { cloudTrial } from "./refusals";
 export type Stage<State> = readonly [state: State, seconds: number];
 
 /** What a thing of the cloud has become since it was started. Nothing needs to run for it. */
-export function stateAt<State>(
-  stages: readonly Stage<State>[],
-  startedAt: number,
-  now = Date.now(),
-): State {
-  let passed = (now - startedAt) / cloudTime(1);
+export function stateAt<State>(stages: readonly Stage<State>[], startedAt: number): State {
+  let passed = (Date.now() - startedAt) / cloudTime(1);
   for (const [state, seconds] of stages) {
     if (passed < seconds) return state;
     passed -= seconds;

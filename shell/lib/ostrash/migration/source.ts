@@ -52,8 +52,8 @@ export class Source {
     return this.opened.dataFolder;
   }
 
-  query(sql: string, params: unknown[] = []) {
-    return queryRows(this.opened, sql, params);
+  query(sql: string) {
+    return queryRows(this.opened, sql);
   }
 
   /** Does something with the source, whose running statement ends when the signal comes. */

@@ -55,18 +55,23 @@ export class DocumentWriter {
     this.moved = new MovedRows(this.rows);
   }
 
-  /** Answers the new row's key. What is given holds over what the document says. */
-  async insert(table: MappedTable, document: Document, given: Values = {}): Promise<Values> {
-    const row = await this.newRow(table, document, given);
+  /** Answers the new row's key. */
+  async insert(table: MappedTable, document: Document): Promise<Values> {
+    const row = await this.newRow(table, document);
     const rows = new NewRows(this.session, table);
     await rows.add(row);
     await rows.write();
-    const key = newKey(table, row, given);
+    const key = newKey(table, row);
     await this.writeLists(table, [{ document, key }]);
     return key;
   }
 
-  private async newRow(table: MappedTable, document: Document, given: Values): Promise<NewRow> {
+  /** What is given holds over what the document says. */
+  private async newRow(
+    table: MappedTable,
+    document: Document,
+    given: Values = {},
+  ): Promise<NewRow> {
     if (!table.allows.insert) throw refused(table, "inserted");
     const values = { ...(await this.ownValues(table, document)), ...given };
     if (table.owner) values[table.owner.column] = ownerId(table.owner);
@@ -458,7 +463,7 @@ interface ListOwner {
 const keyOfLeft = ({ key }: LeftRow) => key;
 
 /** None where nothing tells the row from others. */
-function newKey(table: MappedTable, { values }: NewRow, given: Values): Values {
+function newKey(table: MappedTable, { values }: NewRow, given: Values = {}): Values {
   const keys = keyColumns(table).map(({ column }) => [column, values[column]]);
   return keys.length > 0 ? { ...given, ...Object.fromEntries(keys) } : {};
 }

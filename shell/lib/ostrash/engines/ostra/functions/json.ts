@@ -34,11 +34,11 @@ import { likePattern } from "./text";
 
 const { json, flag, bigint, text } = types;
 
-function documentOf(value: Value, position = 1, name = "json"): Json {
+function documentOf(value: Value, position = 1): Json {
   try {
     return parseJson(asText(value));
   } catch (error) {
-    throw serverError("invalidJsonArgument", position, name, (error as Error).message);
+    throw serverError("invalidJsonArgument", position, "json", (error as Error).message);
   }
 }
 

@@ -204,7 +204,7 @@ function readUnary(cursor: Cursor): Expression {
       });
     } else if (cursor.isMark("->") || cursor.isMark("->>")) {
       const plain = cursor.next().value === "->>";
-      const path = spanned(literal(cursor.text(), "text"));
+      const path = spanned(textLiteral(cursor.text()));
       const found = call("JSON_EXTRACT", [value, path]);
       value = spanned(plain ? call("JSON_UNQUOTE", [spanned(found)]) : found);
     } else {
@@ -213,8 +213,8 @@ function readUnary(cursor: Cursor): Expression {
   }
 }
 
-function literal(value: string, type: "text"): ExpressionKind {
-  return { kind: "literal", value, type };
+function textLiteral(value: string): ExpressionKind {
+  return { kind: "literal", value, type: "text" };
 }
 
 function call(name: string, args: Expression[]): FunctionCall {
@@ -225,7 +225,7 @@ function readPrimary(cursor: Cursor): ExpressionKind {
   const token = cursor.token;
   switch (token.kind) {
     case "text":
-      return literal(cursor.text(), "text");
+      return textLiteral(cursor.text());
     case "number":
       cursor.next();
       return readNumber(token.value);
@@ -313,7 +313,7 @@ function readWord(cursor: Cursor): ExpressionKind {
     const bytes = cursor.next().bytes!;
     if (word === "_BINARY") return { kind: "literal", value: bytes, type: "bytes" };
     const encoding = encodingOf(word.slice(1).toLowerCase());
-    return literal(new TextDecoder(encoding, { ignoreBOM: true }).decode(bytes), "text");
+    return textLiteral(new TextDecoder(encoding, { ignoreBOM: true }).decode(bytes));
   }
   switch (word) {
     case "NULL":
@@ -385,7 +385,7 @@ function readArguments(cursor: Cursor): Expression[] {
 
 function word(cursor: Cursor): Expression {
   const token = cursor.next();
-  return { ...literal(token.upper, "text"), start: token.start, end: token.end };
+  return { ...textLiteral(token.upper), start: token.start, end: token.end };
 }
 
 /** Some of the server's functions have a grammar of their own between the parentheses. */

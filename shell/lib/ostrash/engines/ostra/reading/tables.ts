@@ -75,8 +75,8 @@ function noElements(): TableElements {
   return { columns: [], keys: [], foreignKeys: [], checks: [] };
 }
 
-export function storedText(cursor: Cursor, start: number, end = cursor.end): StoredText {
-  return { text: cursor.slice(start, end), sqlMode: describeMode(cursor.mode) };
+export function storedText(cursor: Cursor, start: number): StoredText {
+  return { text: cursor.slice(start, cursor.end), sqlMode: describeMode(cursor.mode) };
 }
 
 export function describeMode(mode: ReadingMode): string {
@@ -268,10 +268,10 @@ function readColumn(cursor: Cursor, elements: TableElements, name = cursor.name(
     comment: "",
   };
   elements.columns.push(column);
-  const addKey = (keyName: string, unique: boolean) =>
+  const addKey = (keyName: string) =>
     elements.keys.push({
       name: keyName,
-      unique,
+      unique: true,
       kind: "BTREE",
       parts: [{ column: name }],
       comment: "",
@@ -279,7 +279,7 @@ function readColumn(cursor: Cursor, elements: TableElements, name = cursor.name(
   if (serial) {
     column.autoIncrement = true;
     column.nullable = false;
-    addKey("", true);
+    addKey("");
   }
   for (;;) {
     if (cursor.take("NOT", "NULL")) {
@@ -294,12 +294,12 @@ function readColumn(cursor: Cursor, elements: TableElements, name = cursor.name(
     } else if (cursor.take("AUTO_INCREMENT")) {
       column.autoIncrement = true;
     } else if (cursor.take("PRIMARY", "KEY")) {
-      addKey("PRIMARY", true);
+      addKey("PRIMARY");
     } else if (cursor.take("UNIQUE")) {
       cursor.take("KEY");
-      addKey("", true);
+      addKey("");
     } else if (cursor.take("KEY")) {
-      addKey("PRIMARY", true);
+      addKey("PRIMARY");
     } else if (cursor.take("COMMENT")) {
       column.comment = cursor.text();
     } else if (cursor.take("COLLATE")) {
