@@ -79,6 +79,10 @@ export interface StoredTable {
 
 export type FoundTable = StoredTable | { kind: "view"; schema: string; definition: ViewDefinition };
 
+/** Whether only its own session knows it. */
+export const isTemporary = ({ definition }: Pick<FoundTable, "definition">): boolean =>
+  "temporary" in definition && definition.temporary === true;
+
 /**
  * What an account knows of a table that is open to it in part. Others of its columns are refused, be they
  * there or not: without a name the whole table.

@@ -25,7 +25,7 @@ import {
   type Value,
 } from "../types/column-type";
 import { decimalText } from "../types/decimal";
-import { isSystemSchema, nameKey } from "../types/names";
+import { isSystemSchema, tableKey } from "../types/names";
 import { resultColumn, valueReader } from "../types/result-columns";
 import { largestStored } from "../types/store";
 import { withAnswers } from "./functions-first";
@@ -266,7 +266,7 @@ export function runChange(session: ServerSession, node: Change, run: Run): void 
 /** Functions in the statement itself read its table for each row as it was before the first. */
 function changeAlike(session: ServerSession, change: TranslatedChange, t: Translation): number {
   const { definition, schema } = change.table;
-  const key = nameKey(`${schema}.${definition.name}`);
+  const key = tableKey(schema, definition.name);
   if (session.isInTrigger || session.connection.changed.has(key)) {
     return changeOnce(session, change, t);
   }

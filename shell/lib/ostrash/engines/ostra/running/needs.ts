@@ -4,7 +4,7 @@ import type { TableElements } from "../reading/tables";
 import { objectPrivileges, privilegesOf, sameAccount } from "../session/accounts";
 import type { Need, Place } from "../session/rights";
 import type { ServerSession } from "../session/server-session";
-import { isSystemSchema, nameKey, type ObjectName } from "../types/names";
+import { isSystemSchema, type ObjectName, tableKey } from "../types/names";
 
 type Kind = Statement["kind"];
 
@@ -33,7 +33,7 @@ function onTable(session: ServerSession, name: ObjectName, ...all: string[]): Ne
 
 /** The same where a temporary table comes first, which belongs to its session. */
 function onFound(session: ServerSession, name: ObjectName, ...all: string[]): Need[] {
-  const key = nameKey(`${session.schemaOf(name)}.${name.name}`);
+  const key = tableKey(session.schemaOf(name), name.name);
   return session.temporaryTables.has(key) ? [] : onTable(session, name, ...all);
 }
 

@@ -1,4 +1,10 @@
-import { type FoundTable, quoteName, quoteText, type Translation } from "../pieces/translation";
+import {
+  type FoundTable,
+  isTemporary,
+  quoteName,
+  quoteText,
+  type Translation,
+} from "../pieces/translation";
 import { rowNumberColumn } from "../translating/changes";
 import { familyOf, type Value } from "../types/column-type";
 import { highestInteger, highestOf } from "../types/store";
@@ -10,11 +16,11 @@ const whole = (value: Value) =>
   BigInt(typeof value === "number" ? Math.floor(value) : ((value ?? 0) as bigint));
 
 /** The last number that SQLite knows of a table's rows, also of those that are gone. */
-export function lastNumber(connection: Connection, { definition, schema }: FoundTable): bigint {
-  const [file, name] =
-    "temporary" in definition && definition.temporary
-      ? ["temp", `${schema}.${definition.name}`]
-      : [connection.schemas.attach(schema), definition.name];
+export function lastNumber(connection: Connection, table: FoundTable): bigint {
+  const { definition, schema } = table;
+  const [file, name] = isTemporary(table)
+    ? ["temp", `${schema}.${definition.name}`]
+    : [connection.schemas.attach(schema), definition.name];
   const counter = `SELECT seq FROM ${file}.sqlite_sequence WHERE name = ${quoteText(name)}`;
   return whole(connection.values(counter)[0]);
 }

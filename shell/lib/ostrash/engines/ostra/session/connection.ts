@@ -8,7 +8,7 @@ import { Schemas } from "../storage/schemas";
 import type { ServerFile } from "../storage/server-file";
 import type { KeptRows, TranslatedChange } from "../translating/changes";
 import type { Value } from "../types/column-type";
-import { nameKey } from "../types/names";
+import { tableKey } from "../types/names";
 import { isBusy, isStale, serverFailure } from "./failures";
 import { type Locks, sleep } from "./locks";
 import { fromSqlite, Natives, toSqlite } from "./natives";
@@ -322,7 +322,7 @@ export class Connection {
       } else {
         this.flush.note(schema);
         this.written.add(schema);
-        if (result.changes > 0) this.changed.add(nameKey(`${schema}.${target.object}`));
+        if (result.changes > 0) this.changed.add(tableKey(schema, target.object));
       }
       return result;
     } catch (error) {

@@ -1,9 +1,9 @@
-import type { Surroundings, Translation } from "../pieces/translation";
+import { isTemporary, type Surroundings, type Translation } from "../pieces/translation";
 import { typeOfValue } from "../pieces/value-types";
 import { accountId } from "../reading/accounts";
 import type { SchemaFile } from "../storage/schema-file";
 import type { NotedFiles } from "../storage/schemas";
-import { nameKey } from "../types/names";
+import { tableKey } from "../types/names";
 import type { ServerSession, StatementText } from "./server-session";
 
 /** What a step has become in SQLite, and what has to stay as it is for that to hold. */
@@ -90,9 +90,7 @@ export class KeptSteps {
     const files: NotedFiles = new Map();
     try {
       const made = schemas.noting(files, () => translate(t));
-      const isOfSession = [...t.tables.values()].some(
-        ({ table }) => "temporary" in table.definition && table.definition.temporary,
-      );
+      const isOfSession = [...t.tables.values()].some(({ table }) => isTemporary(table));
       if (!isOfSession && warnings.list.length === told) {
         if (files.size > 0) {
           note(() => accountId(session.rights.account));
@@ -125,7 +123,7 @@ export class KeptSteps {
     const isHidden =
       temporaryTables.size > 0 &&
       [...kept.t.tables.values()].some(({ table: { definition, schema } }) =>
-        temporaryTables.has(nameKey(`${schema}.${definition.name}`)),
+        temporaryTables.has(tableKey(schema, definition.name)),
       );
     const areSame =
       !isHidden &&

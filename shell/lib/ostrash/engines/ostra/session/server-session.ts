@@ -1,7 +1,12 @@
 import type { EngineHost, ResultSink } from "../../engine";
 import { serverError } from "../errors";
 import type { FunctionContext } from "../functions/function-table";
-import { type FoundTable, type Surroundings, Translation } from "../pieces/translation";
+import {
+  type FoundTable,
+  isTemporary,
+  type Surroundings,
+  Translation,
+} from "../pieces/translation";
 import type { AccountName } from "../reading/accounts";
 import { Cursor } from "../reading/cursor";
 import { parseStatement, type Statement } from "../reading/statement";
@@ -276,8 +281,7 @@ export class ServerSession {
   change<T>(t: Translation, work: () => T): T {
     if (this.isInTrigger) return this.changeInTrigger(t, work);
     const targets = [...t.tables.values()].flatMap(({ table, written }) => {
-      const isOwn = table.kind === "table" && table.definition.temporary;
-      if (isOwn || written.size === 0) return [];
+      if (isTemporary(table) || written.size === 0) return [];
       return { schema: table.schema, object: table.definition.name };
     });
     // Triggers can write to other schemas, which are locked beforehand like the rest.

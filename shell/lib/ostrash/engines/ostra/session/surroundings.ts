@@ -1,6 +1,6 @@
 import { serverError } from "../errors";
-import { type FoundTable, quoteName, type Surroundings } from "../pieces/translation";
-import { isSystemSchema, nameKey, type ObjectName } from "../types/names";
+import { type FoundTable, isTemporary, quoteName, type Surroundings } from "../pieces/translation";
+import { isSystemSchema, type ObjectName, tableKey } from "../types/names";
 import { clockText, movedStamp } from "../types/temporal";
 import type { ServerSession } from "./server-session";
 import { rightsOf } from "./table-rights";
@@ -18,15 +18,15 @@ export function surroundingsOf(session: ServerSession): Surroundings {
     requireSeen: (table, current, privilege, definer) => {
       const { name } = table;
       const schema = session.schemaOf(table, current);
-      const isOwn = !definer && session.temporaryTables.has(nameKey(`${schema}.${name}`));
+      const isOwn = !definer && session.temporaryTables.has(tableKey(schema, name));
       const rights = rightsOf(session, definer);
       if (isOwn || isSystemSchema(schema) || rights.sees("table", schema, name)) return;
       const { user, host } = rights.account;
       throw serverError("commandDenied", privilege, user, host, name);
     },
-    knownPart: ({ definition, schema }, definer) => {
-      const isTemporary = "temporary" in definition && definition.temporary;
-      if (isTemporary || isSystemSchema(schema)) return undefined;
+    knownPart: (table, definer) => {
+      const { definition, schema } = table;
+      if (isTemporary(table) || isSystemSchema(schema)) return undefined;
       return rightsOf(session, definer).knownPart(schema, definition.name);
     },
     triggers: (schema) =>
@@ -65,7 +65,7 @@ export function requireShared(session: ServerSession, schema: string, table: str
         "functions that read tables after changes in the same transaction",
       );
     }
-    if (!caller.isInTrigger && caller.temporaryTables.has(nameKey(`${schema}.${table}`))) {
+    if (!caller.isInTrigger && caller.temporaryTables.has(tableKey(schema, table))) {
       throw serverError("notSupported", "functions that read temporary tables in a query");
     }
   }
@@ -78,7 +78,7 @@ function sources(
   table: string,
   all: string[] = [],
 ): string[] {
-  const key = nameKey(`${schema}.${table}`);
+  const key = tableKey(schema, table);
   if (all.includes(key)) return all;
   all.push(key);
   // The callers' own connections are busy with their queries.
@@ -92,7 +92,7 @@ function sources(
 function findTable(session: ServerSession, name: ObjectName, current: string): FoundTable {
   const { connection, isInTrigger, systemTables, temporaryTables } = session;
   const schema = session.schemaOf(name, current);
-  const key = nameKey(`${schema}.${name.name}`);
+  const key = tableKey(schema, name.name);
   requireShared(session, schema, name.name);
   // Whoever writes must not get what a trigger tells others.
   const temporary = isInTrigger ? undefined : temporaryTables.get(key);

@@ -1,5 +1,5 @@
 import { serverError } from "../errors";
-import { nameKey } from "../types/names";
+import { tableKey } from "../types/names";
 import type { Connection, LockTarget } from "./connection";
 import type { Locks, Wanted } from "./locks";
 
@@ -23,7 +23,8 @@ export class TableLocks {
     // Who writes right now holds the file.
     const files = tables.filter(({ write }) => write);
     this.takeWith(files, wanted, this.connection.patience);
-    for (const { object, schema, write } of tables) this.locked.set(keyOf(schema, object), write);
+    for (const { object, schema, write } of tables)
+      this.locked.set(tableKey(schema, object), write);
   }
 
   /** Who changes a table's definition waits until nobody's open transaction has used it. */
@@ -39,7 +40,7 @@ export class TableLocks {
       for (const one of wanted) this.locks.await(one, seconds);
       return this.connection.atomically(files, () => {
         if (wanted.length > 0 && !this.locks.take(wanted)) return false;
-        for (const one of wanted) this.noted.add(keyOf(one.schema, one.object));
+        for (const one of wanted) this.noted.add(tableKey(one.schema, one.object));
         work();
         return true;
       });
@@ -93,7 +94,7 @@ export class TableLocks {
 
   private use(schema: string, table: string, write: boolean, anyHeld: boolean): void {
     if (this.isLocking) {
-      const own = this.locked.get(keyOf(schema, table));
+      const own = this.locked.get(tableKey(schema, table));
       if (own === undefined) throw serverError("tableNotLocked", table);
       if (write && !own) throw serverError("tableReadLocked", table);
       return;
@@ -106,7 +107,7 @@ export class TableLocks {
       if (anyHeld) this.locks.await(wanted, patience);
       return;
     }
-    const key = `${wanted.type} ${keyOf(schema, table)}`;
+    const key = `${wanted.type} ${tableKey(schema, table)}`;
     if (this.noted.has(key)) return;
     while (!this.locks.take([wanted])) {
       this.connection.givingWay(() => this.locks.await(wanted, patience));
@@ -114,5 +115,3 @@ export class TableLocks {
     this.noted.add(key);
   }
 }
-
-const keyOf = (schema: string, table: string) => nameKey(`${schema}.${table}`);

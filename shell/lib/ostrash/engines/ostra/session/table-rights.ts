@@ -1,4 +1,4 @@
-import type { Translation } from "../pieces/translation";
+import { isTemporary, type Translation } from "../pieces/translation";
 import { mentionsOf } from "../reading/mentions";
 import { readProgramStatement } from "../reading/programs";
 import { triggersOf } from "../translating/triggers";
@@ -15,9 +15,8 @@ export const rightsOf = ({ rights }: ServerSession, definer?: string) =>
 export function requireTables(session: ServerSession, t: Translation): void {
   for (const { definer, read, table, written } of t.tables.values()) {
     const { definition, schema } = table;
-    const isTemporary = table.kind === "table" && table.definition.temporary;
     // Of the server's own tables only those of its accounts are not open to all.
-    if (isTemporary || (isSystemSchema(schema) && schema !== accountTable.schema)) continue;
+    if (isTemporary(table) || (isSystemSchema(schema) && schema !== accountTable.schema)) continue;
     const rights = rightsOf(session, definer);
     const place = { schema, object: definition.name };
     if (read.size > 0 || written.size === 0) {

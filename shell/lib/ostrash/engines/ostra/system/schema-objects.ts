@@ -1,6 +1,6 @@
 import { serverError } from "../errors";
 import { withDefaultsMoved } from "../pieces/stamps";
-import type { FoundTable } from "../pieces/translation";
+import { type FoundTable, isTemporary } from "../pieces/translation";
 import { isFileFailure } from "../session/failures";
 import type { ServerSession } from "../session/server-session";
 import { type Row, systemDefinition } from "../session/system-tables";
@@ -76,8 +76,8 @@ export function eachSchema<T>(
     });
 }
 
-const isOpenToAll = (found: FoundTable) =>
-  isSystemSchema(found.schema) || (found.kind === "table" && found.definition.temporary === true);
+const isOpenToAll = (found: Pick<FoundTable, "definition" | "schema">) =>
+  isSystemSchema(found.schema) || isTemporary(found);
 
 /** A table or view, unless the session's account has nothing to do with it. */
 export function visibleObject(session: ServerSession, name: ObjectName): FoundTable {
@@ -113,8 +113,9 @@ function knownTable(
   schema: string,
   table: TableDefinition,
 ): TableDefinition {
-  const isOpen = isSystemSchema(schema) || table.temporary;
-  const part = isOpen ? undefined : session.rights.knownPart(schema, table.name);
+  const part = isOpenToAll({ definition: table, schema })
+    ? undefined
+    : session.rights.knownPart(schema, table.name);
   if (!part) return table;
   const isKnown = (column?: string) => column !== undefined && part.knows(column);
   return {

@@ -1,5 +1,10 @@
 import { serverError } from "../errors";
-import type { FoundTable, StoredTable, Translation } from "../pieces/translation";
+import {
+  type FoundTable,
+  isTemporary,
+  type StoredTable,
+  type Translation,
+} from "../pieces/translation";
 import { mentionsOf } from "../reading/mentions";
 import { readProgramStatement, type TriggerPlace } from "../reading/programs";
 import type { ColumnDefinition, TriggerDefinition } from "../types/definitions";
@@ -13,14 +18,14 @@ export const byAge = (one: TriggerDefinition, other: TriggerDefinition) =>
 /** The triggers that some events set off at a table, the oldest first. */
 export function triggersOf(
   { around }: Pick<Translation, "around">,
-  { schema, definition }: FoundTable,
+  table: FoundTable,
   ...events: Event[]
 ): TriggerDefinition[] {
   // A temporary table hides the one that the triggers belong to.
-  if ("temporary" in definition && definition.temporary) return [];
+  if (isTemporary(table)) return [];
   return around
-    .triggers(schema)
-    .filter((one) => events.includes(one.event) && sameName(one.table, definition.name))
+    .triggers(table.schema)
+    .filter((one) => events.includes(one.event) && sameName(one.table, table.definition.name))
     .sort(byAge);
 }
 

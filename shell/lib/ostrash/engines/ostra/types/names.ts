@@ -14,6 +14,9 @@ export function nameKey(name: string): string {
   return name.toLowerCase().replaceAll("ς", "σ");
 }
 
+/** The same for all names that mean one table. */
+export const tableKey = (schema: string, name: string): string => nameKey(`${schema}.${name}`);
+
 /** The one that is called so. Where two names differ in their capitals alone, the exact one is meant. */
 export function findNamed<T extends { name: string }>(all: T[], name: string): T | undefined {
   return all.find((one) => one.name === name) ?? all.find((one) => sameName(one.name, name));

@@ -8,7 +8,7 @@ import { keyTexts, tableText } from "../../storage/table-text";
 import { translateQuery } from "../../translating/queries";
 import type { ColumnType } from "../../types/column-type";
 import type { TableDefinition } from "../../types/definitions";
-import { nameKey, type ObjectName, sameName } from "../../types/names";
+import { type ObjectName, sameName, tableKey } from "../../types/names";
 import { changeStructure, schemaForChange } from "../structure";
 import { build, checkForeignKeys, startNumbersAt } from "./build";
 import { inSchema, requireCalls } from "./defaults";
@@ -34,7 +34,7 @@ export function createTable(session: ServerSession, node: CreateTable, run: Run)
   const { schemas } = session.connection;
   const { name } = node.table;
   const isTaken = node.temporary
-    ? session.temporaryTables.has(nameKey(`${schema}.${name}`))
+    ? session.temporaryTables.has(tableKey(schema, name))
     : schemas.file(schema).object("table", name) || schemas.file(schema).object("view", name);
   if (isTaken) {
     session.warnings.refuse(serverError("tableExists", name), node.ifNotExists);
@@ -109,7 +109,7 @@ function createTemporary(
   ].join("; ");
   // After a rollback SQLite has a dropped one again.
   session.connection.database.exec(`DROP TABLE IF EXISTS ${table}; ${text}`);
-  const key = nameKey(`${schema}.${definition.name}`);
+  const key = tableKey(schema, definition.name);
   session.temporaryTables.set(key, { schema, definition, text });
 }
 

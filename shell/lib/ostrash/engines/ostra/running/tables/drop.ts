@@ -4,7 +4,7 @@ import type { StatementOf } from "../../reading/statement";
 import type { LockTarget } from "../../session/connection";
 import type { ServerSession } from "../../session/server-session";
 import type { TableDefinition } from "../../types/definitions";
-import { nameKey, type ObjectName, sameName } from "../../types/names";
+import { type ObjectName, sameName, tableKey } from "../../types/names";
 import { changeStructure, changeTogether, schemaForChange } from "../structure";
 import { hasSequence, withoutForeignKeys } from "./build";
 
@@ -12,7 +12,7 @@ export function dropTables(
   session: ServerSession,
   { names, ifExists, temporary }: StatementOf<"drop">,
 ): void {
-  const keys = names.map((one) => nameKey(`${session.schemaOf(one)}.${one.name}`));
+  const keys = names.map((one) => tableKey(session.schemaOf(one), one.name));
   const twice = names.find((_, index) => keys.indexOf(keys[index]) !== index);
   if (twice) throw serverError("notUniqueTable", twice.name);
   // Only once all names are right does the first table go.
@@ -33,7 +33,7 @@ function dropOf(
   { ifExists, temporary }: Pick<StatementOf<"drop">, "ifExists" | "temporary">,
 ): { target?: LockTarget; drop: () => void }[] {
   const schema = schemaForChange(session, name);
-  const key = nameKey(`${schema}.${name.name}`);
+  const key = tableKey(schema, name.name);
   const own = session.temporaryTables.get(key);
   if (own) return [{ drop: () => dropTemporary(session, own.schema, own.definition) }];
   const file = session.connection.schemas.file(schema);
@@ -58,9 +58,8 @@ export function dropTemporary(
   schema: string,
   { name }: TableDefinition,
 ): void {
-  const file = `${schema}.${name}`;
-  session.connection.database.exec(`DROP TABLE IF EXISTS temp.${quoteName(file)}`);
-  session.temporaryTables.delete(nameKey(file));
+  session.connection.database.exec(`DROP TABLE IF EXISTS temp.${quoteName(`${schema}.${name}`)}`);
+  session.temporaryTables.delete(tableKey(schema, name));
 }
 
 function dropTable(session: ServerSession, schema: string, table: TableDefinition): void {

@@ -3,7 +3,7 @@ import { quoteName } from "../../pieces/translation";
 import type { StatementOf } from "../../reading/statement";
 import type { ServerSession } from "../../session/server-session";
 import type { ForeignKey, TableDefinition } from "../../types/definitions";
-import { nameKey, sameName } from "../../types/names";
+import { sameName, tableKey } from "../../types/names";
 import { changeTogether, schemaForChange } from "../structure";
 
 export function renameTables(session: ServerSession, node: StatementOf<"rename tables">): void {
@@ -44,7 +44,7 @@ export function checkRenaming(
       throw serverError("notSupported", "moving a table to another schema");
     }
     const file = session.connection.schemas.file(schema);
-    const key = (name: string) => nameKey(`${schema}.${name}`);
+    const key = (name: string) => tableKey(schema, name);
     const isThere = (name: string) =>
       names.get(key(name)) ?? Boolean(file.object("table", name) || file.object("view", name));
     if (!isThere(from.name)) throw serverError("unknownTableName", schema, from.name);
