@@ -149,7 +149,7 @@ function mustTakeTurns(
 ): boolean {
   if (!meets) return isInTurn;
   try {
-    return connection.lookBack(() => connection.values(meets, t.bindings)[0] === 1);
+    return connection.owner.lookBack(() => connection.values(meets, t.bindings)[0] === 1);
   } catch {
     // A value is refused, and the first row that gets it is to tell.
     return true;

@@ -25,6 +25,21 @@ export interface LockTarget {
   object: string;
 }
 
+/** What a connection asks and tells the session that it belongs to. */
+export interface ConnectionOwner {
+  readonly functions: FunctionContext;
+  /** Whether its account may know of a table. */
+  knows(schema: string, table: string): boolean;
+  /** Looks at what a change makes of its rows, without a trace in the session. */
+  lookBack<T>(look: () => T): T;
+  /** Does a commit that keeps something, and the last one of a statement as such. */
+  commit(work: () => void, isLast: boolean): void;
+  /** Whether a commit must be on the disk at once. */
+  isFlushedAtOnce(): boolean;
+  /** Whichever way. */
+  transactionEnded(milliseconds: number): void;
+}
+
 /** One connection to SQLite with the schemas' files, its transaction and its waiting for locks. */
 export class Connection {
   readonly database: Database.Database;
@@ -48,30 +63,22 @@ export class Connection {
   /** What a transaction has read must still be so when it writes. */
   isSerializable = false;
   private waited = 0;
-  /** Called when a transaction ends, whichever way. */
-  onTransactionEnd = (_milliseconds: number) => {};
   private began?: number;
   /** A transaction was begun, and has ended neither with COMMIT nor with ROLLBACK. */
   isOpen = false;
   /** By their SQL; undefined for what has run only once. */
   private readonly statements = new Map<string, Database.Statement | undefined>();
-  /** Whether the session's account may know of a table. */
-  knows = (_schema: string, _table: string) => false;
-  /** Looks at what a change makes of its rows, without a trace in the session. */
-  lookBack = <T>(look: () => T): T => look();
-  /** Does a commit that keeps something, and the last one of a statement as such. */
-  guard = (commit: () => void, _isLast: boolean) => commit();
 
   constructor(
     server: ServerFile,
-    context: FunctionContext,
     private readonly locks: Locks,
+    readonly owner: ConnectionOwner,
   ) {
     // Waiting is done here, where it can be seen by others, not within SQLite.
     this.database = openDatabase(":memory:", 0);
-    this.natives = new Natives(this.database, context);
+    this.natives = new Natives(this.database, owner.functions);
     this.schemas = new Schemas(this.database, server, (names) => this.natives.useKnown(names));
-    this.flush = new CommitFlush(this.schemas);
+    this.flush = new CommitFlush(this.schemas, owner.isFlushedAtOnce);
   }
 
   get inTransaction(): boolean {
@@ -105,7 +112,7 @@ export class Connection {
       throw serverError("transactionLost");
     }
     if (this.inTransaction) {
-      if (this.flush.isNeeded) this.guard(() => this.commitFiles(), isLast);
+      if (this.flush.isNeeded) this.owner.commit(() => this.commitFiles(), isLast);
       else this.commitFiles();
     }
     this.ended();
@@ -145,7 +152,7 @@ export class Connection {
     if (this.began !== undefined) {
       const milliseconds = performance.now() - this.began;
       this.began = undefined;
-      this.onTransactionEnd(milliseconds);
+      this.owner.transactionEnded(milliseconds);
     }
   }
 

@@ -95,7 +95,7 @@ function entryOf(
   ];
   try {
     const find = (sql: string) =>
-      connection.lookBack(() => connection.database.prepare(sql).pluck().get(bindings));
+      connection.owner.lookBack(() => connection.database.prepare(sql).pluck().get(bindings));
     const entry = find(queries[0]) ?? find(queries[1]);
     return entry === undefined ? undefined : String(entry);
   } catch {
@@ -139,7 +139,7 @@ function lookOn(
       const body = `BEGIN ${steps.map((step) => `${step};`).join(" ")} END`;
       database.exec(`CREATE TEMP TRIGGER "~${event}" BEFORE ${event} ON ${place} ${body}`);
     }
-    connection.lookBack(() => database.prepare(sql).run(bindings));
+    connection.owner.lookBack(() => database.prepare(sql).run(bindings));
   } catch {
     // As before.
   } finally {
@@ -164,7 +164,7 @@ export function brokenKeyOf(connection: Connection, refused: Refused): BrokenKey
   if (!all[place]) return undefined;
   const { child, key } = all[place];
   const isOwn = place < own.length;
-  const isKnown = connection.knows(schema, isOwn ? key.table.name : child.name);
+  const isKnown = connection.owner.knows(schema, isOwn ? key.table.name : child.name);
   const name = [schema, child.name].map(quotedName).join(".");
   return {
     isOwn,

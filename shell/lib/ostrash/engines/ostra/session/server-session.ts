@@ -123,22 +123,23 @@ export class ServerSession {
     this.variables = new Variables(this);
     this.rights = new Rights(accounts, account, () => parts.chosenRoles);
     this.locks = new Locks(server, host.sessionId, () => host.sessions().map(({ id }) => id));
-    this.connection = new Connection(server, this.functionContext(), this.locks);
-    this.connection.guard = this.commit;
     const { rights } = this;
-    this.connection.knows = (schema, table) => rights.sees("table", schema, table);
-    this.connection.lookBack = this.lookBack;
-    this.connection.flush.isAtOnce = () =>
-      Number(settings.get("", "korbe_flush_log_at_trx_commit")) === 1;
+    this.connection = new Connection(server, this.locks, {
+      functions: this.functionContext(),
+      knows: (schema, table) => rights.sees("table", schema, table),
+      lookBack: this.lookBack,
+      commit: this.commit,
+      isFlushedAtOnce: () => Number(settings.get("", "korbe_flush_log_at_trx_commit")) === 1,
+      transactionEnded: (milliseconds) => {
+        this.readOnlyTransaction = false;
+        statistics.noteTransaction(milliseconds * 1e9);
+        this.tableLocks.endTransaction();
+      },
+    });
     if (!settings.get("", "foreign_key_checks")) {
       this.connection.database.pragma("foreign_keys = off");
     }
     this.tableLocks = new TableLocks(this.locks, this.connection);
-    this.connection.onTransactionEnd = (milliseconds) => {
-      this.readOnlyTransaction = false;
-      statistics.noteTransaction(milliseconds * 1e9);
-      this.tableLocks.endTransaction();
-    };
     this.systemTables = new SystemTables(this);
     this.functions = new StoredFunctions(this);
   }

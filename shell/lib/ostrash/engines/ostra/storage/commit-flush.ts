@@ -12,10 +12,12 @@ export class CommitFlush {
   /** Schemas with changes that may not be on the disk yet. */
   private readonly changed = new Set<string>();
   private timer?: NodeJS.Timeout;
-  /** As the server's settings have it. */
-  isAtOnce = () => true;
 
-  constructor(private readonly schemas: Schemas) {}
+  constructor(
+    private readonly schemas: Schemas,
+    /** As the server's settings have it. */
+    private readonly isAtOnce: () => boolean,
+  ) {}
 
   get isNeeded(): boolean {
     return this.changed.size > 0;
