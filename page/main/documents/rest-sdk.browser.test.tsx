@@ -23,7 +23,7 @@ it("has the address and the login of the current service, not of the one before"
   }
   const sdk = new RestSdk(connection);
   expect(await use("/one")).toEqual(["one", false]);
-  sdk.expectLogin({ id: "1", addResultData: () => {} } as unknown as ExecutionContext);
+  sdk.expectLogin({ id: "1", addText: () => {} } as unknown as ExecutionContext);
   const payload = { contextId: "1", loginResult: { authApp: "KALO", jwt: "token" } };
   await sdk.endLogin({ requestId: "", service: "http://localhost/one", payload }, true);
   expect(await use("/two")).toEqual(["two", false]);

@@ -131,8 +131,7 @@ export class RestSdk {
     const content = isSignedIn
       ? `\nUser '${user}' logged in successfully.`
       : "\nAuthentication cancelled.";
-    const text = [{ type: MessageType.Info, content }];
-    block.addResultData({ type: "text", text }, { resultId: "" });
+    block.addText({ type: MessageType.Info, content });
     return true;
   }
 

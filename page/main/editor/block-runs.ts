@@ -73,8 +73,7 @@ export async function runBlock(host: RunHost, options: EditorExecutionOptions): 
   if (model.getVersionId() !== version) {
     // Typed while the changes of its result were applied.
     const content = "Not run, since the text is another one by now. Run it again if it is meant.";
-    const text = [{ type: MessageType.Info, content, language: "ansi" }];
-    block.addResultData({ type: "text", text }, { resultId: "" });
+    block.addText({ type: MessageType.Info, content, language: "ansi" });
     return;
   }
   requisitions.executeRemote("editorChanged");

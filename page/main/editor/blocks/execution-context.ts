@@ -3,7 +3,12 @@ import { Lifetime } from "../../../base/lifetime";
 import type { QueryType } from "../../../base/statement-kinds";
 import type { LoadingState } from "../../../base/ui-enums";
 import type { PresentationInterface } from "../results/presentation-interface";
-import type { RenderOptions, ResultOptions, ResultRecord } from "../results/result-records";
+import type {
+  OutputItem,
+  RenderOptions,
+  ResultOptions,
+  ResultRecord,
+} from "../results/result-records";
 import type { Change } from "../statements/statement-list";
 import type { Place } from "./block-edits";
 import { BlockLines, type BlockText } from "./block-text";
@@ -77,5 +82,10 @@ export class ExecutionContext extends BlockLines implements Place {
     const shown = this.showNextResultMaximized ? { ...render, maximized: true } : render;
     this.showNextResultMaximized = false;
     this.presentation.addResultData(record, options, shown, queryType);
+  }
+
+  /** Puts a text behind all others of the block. */
+  addText(item: OutputItem, render?: RenderOptions): void {
+    this.addResultData({ type: "text", text: [item] }, { resultId: "" }, render);
   }
 }

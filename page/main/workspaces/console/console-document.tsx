@@ -119,8 +119,7 @@ export class ConsoleDocument implements OpenDocument {
     }
     if (word === "\\about") {
       const content = withModifierKey(consoleAboutMessage);
-      const text = [{ type: MessageType.Info, content, language: "ansi" }];
-      block.addResultData({ type: "text", text }, { resultId: "" });
+      block.addText({ type: MessageType.Info, content, language: "ansi" });
       return;
     }
     this.running = new AbortController();

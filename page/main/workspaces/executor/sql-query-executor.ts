@@ -210,8 +210,7 @@ export class SqlQueryExecutor {
     if (!statement?.text) {
       const what = analyze ? "visual explain analyze" : "visual explain";
       const content = `No SQL statement selected for ${what}.`;
-      const text = [{ type: MessageType.Info, content, language: "ansi" }];
-      block.addResultData({ type: "text", text, executionInfo: { text: "" } }, { resultId: "" });
+      block.addText({ type: MessageType.Info, content, language: "ansi" });
       return;
     }
     await this.showPlan(block, statement.text, { analyze }, signal);
@@ -351,16 +350,10 @@ export class SqlQueryExecutor {
     const { text: content, type } = error;
     this.texts.cancel(resultId);
     await options?.errorCallback?.(content);
-    const text = [{ type, index, content, language: "ansi", resultId }];
+    const item = { type, index, content, language: "ansi", resultId };
     // Behind the rows of other statements, it would look like success.
     const currentSet = type === MessageType.Error || !hasRows ? 0 : undefined;
-    await this.texts.add(resultId, () =>
-      block.addResultData(
-        { type: "text", text, executionInfo: { text: "" } },
-        { resultId },
-        { currentSet, showIndexes: true },
-      ),
-    );
+    await this.texts.add(resultId, () => block.addText(item, { currentSet, showIndexes: true }));
   }
 
   /** Tells why the secondary engine refuses a statement. */
@@ -368,10 +361,8 @@ export class SqlQueryExecutor {
     block: SQLExecutionContext,
     { origin, queryType }: StatementExecution,
   ): Promise<void> {
-    const show = (type: MessageType, content: string) => {
-      const text = [{ type, content, language: "ansi" }];
-      block.addResultData({ type: "text", text }, { resultId: "" });
-    };
+    const show = (type: MessageType, content: string) =>
+      block.addText({ type, content, language: "ansi" });
     try {
       const isExplained = queryType === QueryType.ExplainStatement;
       const reason = await reasonAgainstOffload(origin.sql, isExplained, (sql) =>

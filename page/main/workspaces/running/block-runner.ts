@@ -79,7 +79,7 @@ export class BlockRunner {
       if (shownWhenStopped === 0 && type === MessageType.Error && data.output === output) {
         block.presentation.setResult({ ...data, output: [] });
       }
-      addText(block, content, type, undefined, shownWhenStopped);
+      tell(block, content, type, undefined, shownWhenStopped);
     });
     block.executionEnded();
     this.owner.changed();
@@ -164,15 +164,15 @@ export class BlockRunner {
         if (page.connection.details.vantorAvailable) {
           block.addResultData({ type: "about", title: "Vantor Chat" }, { resultId: "" });
         } else {
-          addText(block, withModifierKey(notebookAboutMessage));
+          tell(block, withModifierKey(notebookAboutMessage));
         }
         return true;
       case "\\reconnect":
         // Behind the rows of an earlier run, nobody would see that it is done.
         await block.clearResult();
-        addText(block, "Reconnecting the current DB connection ...\n");
+        tell(block, "Reconnecting the current DB connection ...\n");
         await page.work.reconnect();
-        addText(block, "Reconnection done", MessageType.Info, 0);
+        tell(block, "Reconnection done", MessageType.Info, 0);
         return true;
       default:
         return false;
@@ -206,11 +206,11 @@ export class BlockRunner {
     }, signal);
     if (!summary || this.owner.remember || signal.aborted) return;
     const line = summaryLine(summary);
-    if (line) block.addResultData({ type: "text", text: [line] }, { resultId: "" });
+    if (line) block.addText(line);
   }
 }
 
-function addText(
+function tell(
   block: ExecutionContext,
   content: string,
   type = MessageType.Info,
@@ -218,6 +218,5 @@ function addText(
   // Behind the rows of an earlier run, a failure would look like success.
   currentSet = type === MessageType.Error ? 0 : undefined,
 ): void {
-  const text = [{ type, index, content, language: "ansi" }];
-  block.addResultData({ type: "text", text }, { resultId: "" }, { currentSet });
+  block.addText({ type, index, content, language: "ansi" }, { currentSet });
 }

@@ -17,7 +17,7 @@ it("hands question and schema to the server as values, whatever stands in them",
   const currentSchema = `we"i'r\\d`;
   const connection = { backend: { execute }, currentSchema };
   const work = { inTurn: (call: () => unknown) => call() };
-  const block = { clearResult: async () => {}, addResultData: () => {} };
+  const block = { clearResult: async () => {}, addText: () => {} };
   const host = { page: { connection, work }, executor: {}, insertScript: () => {} };
   const [asked, on] = [block, host] as unknown as [
     Parameters<typeof runNlQuery>[0],

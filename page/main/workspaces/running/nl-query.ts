@@ -33,8 +33,7 @@ export async function runNlQuery(
   const { connection, work } = page;
   const show = async (content: string, item: Partial<OutputItem> = {}) => {
     await block.clearResult();
-    const text = [{ type: MessageType.Info, language: "ansi", content, ...item }];
-    block.addResultData({ type: "text", text }, { resultId: "" });
+    block.addText({ type: MessageType.Info, language: "ansi", content, ...item });
   };
   if (!query.trim()) return show(syntax);
   await show("Generating SQL for natural language query...\n");
@@ -56,8 +55,7 @@ export async function runNlQuery(
       await work.inTurn(() => executor.executeQuery(block, request, signal), signal);
     } else if (!isValid) {
       const content = "Please verify and execute the generated SQL manually.";
-      const text = [{ type: MessageType.Info, language: "ansi", content }];
-      block.addResultData({ type: "text", text }, { resultId: "" });
+      block.addText({ type: MessageType.Info, language: "ansi", content });
       insertScript(sql);
     }
   } catch (error) {

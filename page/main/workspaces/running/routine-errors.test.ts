@@ -1,6 +1,7 @@
 import { expect, it, vi } from "vitest";
 import { DBType, MessageType } from "../../../base";
 import type { SQLExecutionContext } from "../../editor/blocks/sql-execution-context";
+import type { OutputItem } from "../../editor/results/result-records";
 import { explainError, isJavascriptCreateStmt, showRoutineOutput } from "./routine-errors";
 
 const routine =
@@ -12,6 +13,7 @@ function start(answers: Record<string, unknown[][] | Error>) {
   const sent: unknown[][] = [];
   const shown: [type: MessageType, content: string][] = [];
   let runtimeError: Parameters<SQLExecutionContext["addRuntimeErrorData"]>[0] | undefined;
+  const addText = ({ content, type }: OutputItem) => shown.push([type, content]);
   const block = {
     code: `${routine};\n${sql}`,
     clearRuntimeErrorData: () => {},
@@ -20,9 +22,8 @@ function start(answers: Record<string, unknown[][] | Error>) {
       runtimeError = error;
     },
     getRuntimeErrorData: () => runtimeError,
-    addResultData: ({ text = [] }: { text?: { type: MessageType; content: string }[] }) => {
-      for (const { content, type } of text) shown.push([type, content]);
-    },
+    addText,
+    addResultData: ({ text = [] }: { text?: OutputItem[] }) => text.forEach(addText),
   } as unknown as SQLExecutionContext;
   const execute = async (text: string, params?: unknown[]) => {
     sent.push([text, ...(params ?? [])]);

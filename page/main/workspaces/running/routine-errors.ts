@@ -87,10 +87,8 @@ export async function explainError(
   const sql = `CALL sys.QEL_EXPLAIN_ERROR(?, ${isFunction}, ?, ?, '${options}', @explanation)`;
   const resultId = uuid();
   const origin = { sql, index: 0, options: {}, schema: currentSchema, repeatable: false };
-  const show = (type: MessageType, content: string, index?: number) => {
-    const text = [{ type, index, content, language: "ansi" }];
-    block.addResultData({ type: "text", text }, { resultId });
-  };
+  const show = (type: MessageType, content: string, index?: number) =>
+    block.addText({ type, index, content, language: "ansi" });
   try {
     const params = [
       routineName(jsCreateStatementStr, currentSchema),

@@ -20,9 +20,8 @@ const idIn = (fields: Fields, name: string) => {
  */
 const answers: Partial<Record<ScriptingApi, Answer>> = {
   [ScriptingApi.KaloPrintSdkCode]: (_, { work }, block) => {
-    if (!work.rest.code) return;
-    const text = [{ type: MessageType.Info, content: listedCode(work.rest.code) }];
-    block.addResultData({ type: "text", text }, { resultId: "" });
+    const { code } = work.rest;
+    if (code) block.addText({ type: MessageType.Info, content: listedCode(code) });
   },
   [ScriptingApi.KaloSetCurrentService]: async (fields, { connection, work }) => {
     const id = idIn(fields, "serviceId");
@@ -95,7 +94,6 @@ export async function answerRestRequest(
     await answers[api]?.(fields, page, block);
   } catch (error) {
     const content = (error as Error).stack ?? String(error);
-    const text = [{ type: MessageType.Error, content, language: "ansi" }];
-    block.addResultData({ type: "text", text }, { resultId: "" });
+    block.addText({ type: MessageType.Error, content, language: "ansi" });
   }
 }

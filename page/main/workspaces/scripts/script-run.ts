@@ -212,10 +212,7 @@ export class ScriptRun {
 
   private addText(content: string, type: MessageType): void {
     const language = type === MessageType.Info ? undefined : "ansi";
-    this.block.addResultData(
-      { type: "text", text: [{ type, content, language }] },
-      { resultId: "" },
-    );
+    this.block.addText({ type, content, language });
   }
 }
 
