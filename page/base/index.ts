@@ -14,6 +14,7 @@ export * from "./help-link-list";
 export * from "./ids-and-bytes";
 export * from "./key-case";
 export * from "./lifetime";
+export * from "./listeners";
 export * from "./numbers";
 export * from "./protocol-enums";
 export * from "./result-values";

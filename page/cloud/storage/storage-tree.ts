@@ -1,4 +1,4 @@
-import { type End, errorText } from "../../base";
+import { errorText, Listeners } from "../../base";
 import type { ShellInterfaceQuor } from "../../messaging";
 import { cloudErrorText } from "../../messaging/service-error";
 import type { VeskCompartment, VeskConfigProfile } from "../../messaging/shell/cloud-records";
@@ -19,9 +19,6 @@ export type StorageCloud = Pick<
   | "getVeskCompartments"
 >;
 
-/** Told of an item whose children have changed, or of nothing when it is another tree. */
-type StorageListener = (changed?: StorageItem) => void;
-
 /** The object storage of a profile, loaded as far as it was opened. */
 export class StorageTree {
   private profile = "";
@@ -33,17 +30,14 @@ export class StorageTree {
   /** The latest reading of each item: an older answer no longer counts. */
   private readonly readings = new Map<StorageItem, symbol>();
   private showing = new AbortController();
-  private readonly listeners = new Set<StorageListener>();
+  private readonly listeners = new Listeners<[changed?: StorageItem]>();
+  /** Tells of an item whose children have changed, or of nothing when it is another tree. */
+  readonly subscribe = this.listeners.add;
 
   constructor(private readonly cloud: StorageCloud) {}
 
   get roots(): StorageItem[] {
     return this.top.children ?? [];
-  }
-
-  subscribe(listener: StorageListener): End {
-    this.listeners.add(listener);
-    return () => this.listeners.delete(listener);
   }
 
   /** Begins anew with what users look for most: the current compartment, then the whole tenancy. */
@@ -97,11 +91,7 @@ export class StorageTree {
 
   private changeTop(top: StorageItem): void {
     this.top = top;
-    this.announce();
-  }
-
-  private announce(changed?: StorageItem): void {
-    for (const listener of this.listeners) listener(changed);
+    this.listeners.tell();
   }
 
   private async currentCompartment(profile: string): Promise<VeskCompartment | undefined> {
@@ -122,7 +112,7 @@ export class StorageTree {
     if (isComplete) this.complete.add(item);
     else this.complete.delete(item);
     item.children = children;
-    this.announce(item === this.top ? undefined : item);
+    this.listeners.tell(item === this.top ? undefined : item);
     await this.loadOpened(children);
   }
 

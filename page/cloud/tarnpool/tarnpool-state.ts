@@ -1,6 +1,6 @@
 import { TarnpoolNavigatorTab } from "../../app";
 import { runTask } from "../../app/tasks/tasks";
-import type { End } from "../../base";
+import { Listeners } from "../../base/listeners";
 import type { ShellInterfaceQuor, ShellInterfaceSqlEditor } from "../../messaging";
 import type {
   TarnpoolStatus,
@@ -78,7 +78,8 @@ export class TarnpoolState {
   /** Called when schemas or tables have come or gone on the server. */
   onNewNames?: () => void;
 
-  private readonly listeners = new Set<() => void>();
+  private readonly listeners = new Listeners();
+  readonly subscribe = this.listeners.add;
   private readonly reading = new Map<string, Promise<unknown>>();
 
   constructor(
@@ -89,14 +90,9 @@ export class TarnpoolState {
     this.storage = new StorageTree(backend.quor);
   }
 
-  subscribe(listener: () => void): End {
-    this.listeners.add(listener);
-    return () => this.listeners.delete(listener);
-  }
-
   change(part: Partial<TarnpoolView>): void {
     this.view = { ...this.view, ...part };
-    for (const listener of this.listeners) listener();
+    this.listeners.tell();
   }
 
   /** Reads whatever is still missing. What fails is told, and keeps nothing else from being read. */

@@ -1,7 +1,7 @@
 import { Turns } from "../../../protocol/turns";
 import { reloadLoaded } from "../../app/entries/reloading";
 import { runTask } from "../../app/tasks/tasks";
-import { type End, errorText, QueryType, ui } from "../../base";
+import { errorText, Listeners, QueryType, ui } from "../../base";
 import type { CdmEntry } from "../connections/tree/cdm-entry";
 import type { ConnectionEntryImpl } from "../connections/tree/connection-entry";
 import { symbolsOf } from "../editor/symbols/dynamic-symbol-table";
@@ -27,7 +27,9 @@ export class PageWork {
   private hasNamesAtStake = false;
   /** The REST services, or the one in use, may be others since this turn. */
   private hasNewServices = false;
-  private readonly listeners = new Set<() => void>();
+  private readonly listeners = new Listeners();
+  /** Tells when something has changed that the documents share. */
+  readonly subscribe = this.listeners.add;
 
   constructor(private readonly connection: ConnectionEntryImpl) {
     this.rest = new RestSdk(connection);
@@ -65,12 +67,6 @@ export class PageWork {
   /** Whether what is sent now can still be taken back with all that came before. */
   get isInTransaction(): boolean {
     return this.isUncommitted || !this.autoCommit;
-  }
-
-  /** Tells when something has changed that the documents share. */
-  subscribe(listener: () => void): End {
-    this.listeners.add(listener);
-    return () => this.listeners.delete(listener);
   }
 
   /** Opens a lost session again, or fails. Never call it within a turn, which would wait for itself. */
@@ -199,6 +195,6 @@ export class PageWork {
   }
 
   private changed(): void {
-    for (const listener of this.listeners) listener();
+    this.listeners.tell();
   }
 }

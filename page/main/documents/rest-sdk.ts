@@ -1,4 +1,12 @@
-import { DBType, type End, errorText, localRouterPort, MessageType, ui } from "../../base";
+import {
+  DBType,
+  type End,
+  errorText,
+  Listeners,
+  localRouterPort,
+  MessageType,
+  ui,
+} from "../../base";
 import type { ConnectionEntry } from "../connections/tree/cdm-entry";
 import type { ExecutionContext } from "../editor/blocks/execution-context";
 
@@ -48,7 +56,7 @@ export class RestSdk {
   private login?: KaloLoginResult & { serviceId?: string };
   private refreshCount = 0;
   private lastRefresh = 0;
-  private readonly listeners = new Set<(code: string) => void>();
+  private readonly listeners = new Listeners<[code: string]>();
   /** The blocks that have asked for a login. */
   private readonly asking = new Map<string, ExecutionContext>();
 
@@ -60,9 +68,9 @@ export class RestSdk {
 
   /** Hears the code now and whenever it changes. */
   follow(listener: (code: string) => void): End {
-    this.listeners.add(listener);
+    const end = this.listeners.add(listener);
     if (this.code) listener(this.code);
-    return () => this.listeners.delete(listener);
+    return end;
   }
 
   /** Asks whether the service has changed, and loads its code again then. */
@@ -178,7 +186,7 @@ export class RestSdk {
   }
 
   private changed(): void {
-    for (const listener of this.listeners) listener(this.code);
+    this.listeners.tell(this.code);
   }
 }
 

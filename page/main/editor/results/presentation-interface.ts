@@ -1,5 +1,5 @@
 import type { ResultStoreName } from "../../../app/results/application-db";
-import type { End } from "../../../base/lifetime";
+import { Listeners } from "../../../base/listeners";
 import type { QueryType } from "../../../base/statement-kinds";
 import { LoadingState } from "../../../base/ui-enums";
 import { announce } from "../../../controls/announce";
@@ -25,7 +25,9 @@ export class PresentationInterface implements ResultOwner {
 
   /** Called when the block begins to wait, to load or to rest. */
   onRunStateChange?: () => void;
-  private readonly listeners = new Set<() => void>();
+  private readonly listeners = new Listeners();
+  /** Tells when the results, or the way to show them, have changed. */
+  readonly subscribe = this.listeners.add;
   private timer?: ReturnType<typeof setTimeout>;
   private hasNews = false;
   private readonly run = new RunState(() => this.onRunStateChange?.());
@@ -109,7 +111,7 @@ export class PresentationInterface implements ResultOwner {
       this.hasNews = true;
       return;
     }
-    for (const listener of this.listeners) listener();
+    this.listeners.tell();
     if (this.loadingState === LoadingState.Idle) return;
     const isLong = this.data.output.length > longOutput;
     this.timer = setTimeout(this.showNews, isLong ? longPause : newsPause);
@@ -121,12 +123,6 @@ export class PresentationInterface implements ResultOwner {
     if (this.hasNews) this.changed();
     this.hasNews = false;
   };
-
-  /** Tells when the results, or the way to show them, have changed. */
-  subscribe(listener: () => void): End {
-    this.listeners.add(listener);
-    return () => this.listeners.delete(listener);
-  }
 
   private addRows(record: RowsRecord, options: ResultOptions, queryType?: QueryType): void {
     const { type: _, ...packet } = record;

@@ -1,5 +1,5 @@
 import { Turns } from "../../../../protocol/turns";
-import type { End } from "../../../base";
+import { Listeners } from "../../../base/listeners";
 import type { ConnectionPage } from "../../documents/open-document";
 import { type ChatOptions, newConversation } from "./chat-options";
 
@@ -21,7 +21,8 @@ export class Chat {
   /** Changes with each new conversation: answers to a former one no longer count. */
   conversation = Symbol();
 
-  private readonly listeners = new Set<() => void>();
+  private readonly listeners = new Listeners();
+  readonly subscribe = this.listeners.add;
   private questions = new Turns();
 
   constructor(schemaName?: string) {
@@ -31,11 +32,6 @@ export class Chat {
   static of(page: ConnectionPage): Chat {
     page.remembered.chat ??= new Chat(page.connection.currentSchema);
     return page.remembered.chat;
-  }
-
-  subscribe(listener: () => void): End {
-    this.listeners.add(listener);
-    return () => this.listeners.delete(listener);
   }
 
   change(options: ChatOptions): void {
@@ -82,6 +78,6 @@ export class Chat {
   }
 
   changed(): void {
-    for (const listener of this.listeners) listener();
+    this.listeners.tell();
   }
 }
