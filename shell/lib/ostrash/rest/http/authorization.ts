@@ -2,9 +2,33 @@ import { quoted } from "../../../../../protocol/quoted-names";
 import { queryRows } from "../../sessions/query-rows";
 import type { WorkingSession } from "../../sessions/working-session";
 import { procedureOf } from "../grants";
-import { operationOf } from "../privileges";
-import type { ServedObject } from "./catalog";
+import type { MetadataRow } from "../metadata/metadata";
+import { isAllowed, type Operation, operationOf } from "../privileges";
+import type { Catalog, ServedObject, ServedService } from "./catalog";
 import { Refusal } from "./refusal";
+
+/** Refuses what none of the user's roles allows at a place. */
+export function checkRoles(
+  user: MetadataRow | undefined,
+  operation: Operation,
+  { object, service }: { object?: ServedObject; service: ServedService },
+  catalog: Catalog,
+): void {
+  if (!user) throw new Refusal(401, "Sign in first.");
+  const own = catalog.userRoles.filter(({ user_id: id }) => id === user.id);
+  if (own.length === 0) throw new Refusal(403, "Your account may not use this service.");
+  const place = {
+    serviceId: service.row.id,
+    service: String(service.row.url_context_root),
+    ...(object && {
+      schema: String(object.schema.request_path),
+      object: String(object.row.request_path),
+    }),
+  };
+  const roles = own.map(({ role_id: id }) => String(id));
+  if (isAllowed(roles, operation, place, catalog)) return;
+  throw new Refusal(403, `Your roles do not allow ${operation} here.`);
+}
 
 /**
  * Asks the procedure that decides about requests for an object, if somebody has named one. It is given

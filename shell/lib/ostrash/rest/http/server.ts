@@ -2,12 +2,12 @@ import { createServer, type IncomingMessage, type Server, type ServerResponse } 
 import { writeJson } from "../../../../../protocol/exact-json";
 import { isRecord } from "../../arguments";
 import type { WorkingSession } from "../../sessions/working-session";
-import { RestMetadata } from "../metadata/metadata";
-import { isAllowed, type Operation, operationOf } from "../privileges";
+import { type MetadataRow, RestMetadata } from "../metadata/metadata";
+import { type Operation, operationOf } from "../privileges";
 import { addressPath } from "./address-path";
 import { type Answer, redirect, refusalOf } from "./answers";
 import { Authentication } from "./authentication";
-import { checkByProcedure } from "./authorization";
+import { checkByProcedure, checkRoles } from "./authorization";
 import {
   type Catalog,
   readCatalog,
@@ -41,6 +41,9 @@ export function runRestService(): void {
     send({ port: await new RestServer(work, start.notebookKey).listen(start.port) });
   });
 }
+
+/** Refuses who has not signed in, or may not do something, where that is needed. */
+type CheckUser = (isNeeded: boolean, operation?: Operation) => void;
 
 /** Answers requests of this machine alone. */
 class RestServer {
@@ -124,7 +127,7 @@ class RestServer {
   }
 
   private async answer(request: Asked, service: ServedService, catalog: Catalog): Promise<Answer> {
-    const { method, path, query, signal, token } = request;
+    const { path, token } = request;
     const authPath = [service.authPath, "/authentication"].find((one) =>
       path.startsWith(`${one}/`),
     );
@@ -132,45 +135,51 @@ class RestServer {
       const step = path.slice(authPath.length);
       return this.authentication.answer(step, request, service, catalog);
     }
-
     const object = longestAt(path, service.objects);
     const user = this.logins.userOf(token, service, catalog);
-    const checkUser = (isNeeded: boolean, operation: Operation = "READ") => {
-      if (!isNeeded) return;
-      if (!user) throw new Refusal(401, "Sign in first.");
-      const own = catalog.userRoles.filter(({ user_id: id }) => id === user.id);
-      if (own.length === 0) throw new Refusal(403, "Your account may not use this service.");
-      const place = {
-        serviceId: service.row.id,
-        service: String(service.row.url_context_root),
-        ...(object && {
-          schema: String(object.schema.request_path),
-          object: String(object.row.request_path),
-        }),
-      };
-      const roles = own.map(({ role_id: id }) => String(id));
-      if (isAllowed(roles, operation, place, catalog)) return;
-      throw new Refusal(403, `Your roles do not allow ${operation} here.`);
+    const checkUser: CheckUser = (isNeeded, operation = "READ") => {
+      if (isNeeded) checkRoles(user, operation, { object, service }, catalog);
     };
-    if (!object) {
-      const described = method === "GET" && path.endsWith("/_metadata") && schemaAt(path, service);
-      if (described) {
-        checkUser(Boolean(described.requires_auth));
-        return JSON.stringify(described.metadata ?? {});
-      }
-      const set = longestAt(path, service.contentSets);
-      if (!set || method !== "GET") throw notFound();
-      checkUser(Boolean(set.row.requires_auth));
-      const below = path.slice(set.path.length);
-      const content = await this.work.forRequest((session) =>
-        contentAt(session, set.row, below, catalog.options),
-      );
-      checkUser(content.requiresAuth);
-      // A page finds its other files only from inside its folder.
-      return content.isFolder && !path.endsWith("/")
-        ? redirect(`${service.path}${path}/${query.size > 0 ? `?${query}` : ""}`)
-        : content;
+    return object
+      ? this.answerAt(object, request, service, user, checkUser)
+      : this.answerBeside(request, service, catalog, checkUser);
+  }
+
+  /** Files, and what describes a schema or the service itself. */
+  private async answerBeside(
+    { method, path, query }: Asked,
+    service: ServedService,
+    { options }: Catalog,
+    checkUser: CheckUser,
+  ): Promise<Answer> {
+    const described = method === "GET" && path.endsWith("/_metadata") && schemaAt(path, service);
+    if (described) {
+      checkUser(Boolean(described.requires_auth));
+      return JSON.stringify(described.metadata ?? {});
     }
+    const set = longestAt(path, service.contentSets);
+    if (!set || method !== "GET") throw notFound();
+    checkUser(Boolean(set.row.requires_auth));
+    const below = path.slice(set.path.length);
+    const content = await this.work.forRequest((session) =>
+      contentAt(session, set.row, below, options),
+    );
+    checkUser(content.requiresAuth);
+    // A page finds its other files only from inside its folder.
+    return content.isFolder && !path.endsWith("/")
+      ? redirect(`${service.path}${path}/${query.size > 0 ? `?${query}` : ""}`)
+      : content;
+  }
+
+  /** The documents of a table or view, what a routine answers, or what describes either. */
+  private async answerAt(
+    object: ServedObject,
+    request: Asked,
+    service: ServedService,
+    user: MetadataRow | undefined,
+    checkUser: CheckUser,
+  ): Promise<Answer> {
+    const { method, path, query, signal } = request;
     const rest = path.slice(object.path.length + 1) || undefined;
     const isDescription = rest === "_metadata" && method === "GET";
     const operation = operationOf(method, object.routine !== undefined && !isDescription);
