@@ -25,6 +25,7 @@ import { applyEdits, type CommitResult, readEditStatements } from "../results/ap
 import { confirmCommitOrRollback } from "../results/edit-questions";
 import type { ResultSet } from "../results/result-set";
 import type { ResultHandlers } from "../results/result-tab-view";
+import { editedFile } from "./edited-file";
 import "./events";
 import { statementError } from "./executor/error-texts";
 import { stoppable } from "./executor/stoppable";
@@ -50,15 +51,7 @@ export abstract class EditorDocument implements OpenDocument {
     const isSqlite = connection.details.dbType === DBType.Sqlite;
     prepareLanguage(isSqlite ? ServiceLanguage.Sqlite : ServiceLanguage.Ostra);
     model.symbols = symbolsOf(connection.backend);
-    this.file = {
-      fileName: content?.fileName,
-      fingerprint: content?.fingerprint,
-      get version() {
-        return model.getAlternativeVersionId();
-      },
-      savedVersion: model.getAlternativeVersionId(),
-      content: () => model.getValue(),
-    };
+    this.file = editedFile(model, content);
     this.runner = new BlockRunner({ page, changed: this.noteAnswer, ...notebook });
     this.lifetime.own(
       work.subscribe(() => {

@@ -12,6 +12,7 @@ import type {
 import type { StandaloneDocumentEntry } from "../documents/open-document-entry";
 import { CodeEditor } from "../editor/code-editor";
 import { createEditorState, disposeEditorState, type EditorState } from "../editor/editor-model";
+import { editedFile } from "./edited-file";
 import { EditorStatus } from "./editor-status";
 import "./simple-editor.css";
 
@@ -26,16 +27,7 @@ export class TextDocument implements OpenDocument {
     const { content, entry } = place;
     const { language } = entry as StandaloneDocumentEntry;
     this.state = createEditorState(content?.text ?? "", language);
-    const { model } = this.state;
-    this.file = {
-      fileName: content?.fileName,
-      fingerprint: content?.fingerprint,
-      get version() {
-        return model.getAlternativeVersionId();
-      },
-      savedVersion: model.getAlternativeVersionId(),
-      content: () => model.getValue(),
-    };
+    this.file = editedFile(this.state.model, content);
   }
 
   get status(): DocumentStatus {
