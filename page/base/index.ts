@@ -16,6 +16,7 @@ export * from "./key-case";
 export * from "./lifetime";
 export * from "./listeners";
 export * from "./numbers";
+export * from "./platform";
 export * from "./protocol-enums";
 export * from "./result-values";
 export * from "./script-frame";

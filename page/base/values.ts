@@ -30,6 +30,11 @@ function textOf(value: unknown): string {
   }
 }
 
+/** Whether it has members by name, as what JSON calls an object. */
+export function isRecord(value: unknown): value is Record<string, unknown> {
+  return typeof value === "object" && value !== null && !Array.isArray(value);
+}
+
 export function partition<T>(list: readonly T[], matches: (element: T) => boolean): [T[], T[]] {
   const matching: T[] = [];
   const others: T[] = [];

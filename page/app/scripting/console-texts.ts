@@ -1,3 +1,5 @@
+import { isMac } from "../../base/platform";
+
 /** What the \about command of a notebook prints. */
 export const notebookAboutMessage = `Welcome to the DB Notebook.
 
@@ -20,6 +22,5 @@ Execute \\help or \\? for help; \\quit to close the session.`;
 
 /** Names the key that this machine has. */
 export function withModifierKey(message: string): string {
-  const key = navigator.userAgent.includes("Macintosh") ? "Cmd" : "Ctrl";
-  return message.replaceAll("%modifier%", key);
+  return message.replaceAll("%modifier%", isMac ? "Cmd" : "Ctrl");
 }

@@ -1,10 +1,10 @@
 import type { editor } from "monaco-editor";
+import { isMac } from "../../base/platform";
 import type { EditorExecutionOptions } from "./block-runs";
 import { followChosenSuggestion } from "./completion/chosen-suggestion";
 import { monaco } from "./monaco";
 
 const { KeyCode, KeyMod } = monaco;
-const isMac = navigator.userAgent.includes("Macintosh");
 
 /** What the actions do to the editor that they belong to. */
 export interface ActionTarget {

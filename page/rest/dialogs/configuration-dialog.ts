@@ -3,6 +3,7 @@ import {
   CommonDialogValueOption,
   type DialogRequest,
   type DialogResponseClosure,
+  isRecord,
 } from "../../base";
 import type { DialogSection, DialogValidation, DialogValue, DialogValues } from "../../controls";
 import type { FreeRecord, KaloStatus } from "../../messaging/shell/kalo-records";
@@ -387,6 +388,3 @@ function changed(stored: unknown, shown: unknown): unknown {
   const own = Object.entries(shown).map(([name, value]) => [name, changed(stored[name], value)]);
   return { ...stored, ...Object.fromEntries(own) };
 }
-
-const isRecord = (value: unknown): value is FreeRecord =>
-  typeof value === "object" && value !== null && !Array.isArray(value);

@@ -2,6 +2,7 @@ import {
   CommonDialogValueOption,
   type DialogRequest,
   type DialogResponseClosure,
+  isRecord,
   type KaloServiceAccess,
   parseKaloAccessText,
 } from "../../base";
@@ -289,9 +290,7 @@ export class KaloContentSetDialog extends KaloDialog<KaloContentSetDialogResult>
 function optionsProblem(json: string): string | undefined {
   if (!json.trim()) return undefined;
   try {
-    const options: unknown = readJson(json);
-    const isRecord = typeof options === "object" && options !== null && !Array.isArray(options);
-    return isRecord ? undefined : "The text must hold a record.";
+    return isRecord(readJson(json)) ? undefined : "The text must hold a record.";
   } catch (error) {
     return (error as Error).message;
   }

@@ -1,5 +1,6 @@
 import { EntityType, Settings } from "../../../app";
 import type { Command } from "../../../app/commands/commands";
+import { isMac } from "../../../base/platform";
 import { Assets, IconGlyph } from "../../../controls";
 import type { RunOptions } from "../../editor/block-runs";
 import type { Workplace } from "../workplace";
@@ -7,7 +8,6 @@ import { type RunState, runState } from "./run-state";
 
 type RunCommand = Command<Workplace>;
 
-const isMac = globalThis.navigator?.userAgent.includes("Macintosh");
 const { toolbar } = Assets;
 
 export function runStateOf({ page, stopping, tab }: Workplace): RunState {

@@ -1,6 +1,6 @@
 import { AdminPageTable, EntityType, Settings } from "../../../app";
 import type { Command, TreeCommand } from "../../../app/commands/commands";
-import { DBType } from "../../../base";
+import { DBType, isMac } from "../../../base";
 import type { HubEventName } from "../../../messaging";
 import type { AdminPageEntry } from "../../connections/tree/administration";
 import type { CdmEntry } from "../../connections/tree/cdm-entry";
@@ -19,8 +19,6 @@ import { openAdministration } from "./administration";
 import { runCommands } from "./run-commands";
 
 type WorkplaceCommand = Command<Workplace>;
-
-const isMac = globalThis.navigator?.userAgent.includes("Macintosh");
 
 /** Something can be opened for the connection on the screen. */
 const isOnline = ({ page, workspace }: Workplace) =>

@@ -4,6 +4,7 @@ import {
   DialogType,
   defaultCellValue,
   isDefaultCellValue,
+  isMac,
   Lifetime,
   SelectionType,
   SetDataAction,
@@ -41,8 +42,6 @@ export interface ResultViewProperties {
   onCommit(): void;
   onDiscard(): void;
 }
-
-const isMacOS = navigator.userAgent.includes("Macintosh");
 
 const momentKinds: ColumnKind[] = ["date", "dateTime", "time"];
 
@@ -446,7 +445,7 @@ export class ResultView extends Component<ResultViewProperties> {
       if (cell && this.canEdit(cell)) cell.edit();
       return;
     }
-    const isCommand = isMacOS ? metaKey : ctrlKey;
+    const isCommand = isMac ? metaKey : ctrlKey;
     const { onCommit, onDiscard } = this.props;
     const action = isCommand && { Enter: onCommit, Escape: onDiscard }[key];
     // Pressed once too often, the key for applying would run the whole script again.

@@ -1,3 +1,5 @@
+import { isRecord } from "../../../base/values";
+
 /** What goes to the chat with each question, and comes back with its answers. */
 export interface ChatOptions {
   /** All schemas without one. */
@@ -34,8 +36,6 @@ type ModelNumber = "temperature" | "maxTokens" | "topK" | "topP" | "repeatPenalt
 export type TypedOption = ModelNumber | "stopSequences";
 
 const isText = (value: unknown) => typeof value === "string";
-const isRecord = (value: unknown): value is object =>
-  typeof value === "object" && value !== null && !Array.isArray(value);
 const isListWith =
   (...texts: string[]) =>
   (value: unknown) =>

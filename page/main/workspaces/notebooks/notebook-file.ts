@@ -1,4 +1,5 @@
 import type { editor } from "monaco-editor";
+import { isRecord } from "../../../base/values";
 import type { StatementSpan } from "../../../parsing/common/language-service";
 import type { EditorModelOptions } from "../../editor/editor-model";
 import type { OutputItem, PanelRecord } from "../../editor/results/result-records";
@@ -79,8 +80,6 @@ export function readNotebook(text: string): NotebookFile {
 
 type Fields<Record> = { [Name in keyof Record]?: unknown };
 
-const isRecord = (value: unknown): value is object =>
-  typeof value === "object" && value !== null && !Array.isArray(value);
 const isText = (value: unknown) => typeof value === "string";
 const isNumber = (value: unknown) => typeof value === "number";
 const isListOf = (isElement: (value: unknown) => boolean) => (value: unknown) =>
@@ -147,7 +146,7 @@ function isPacket(value: unknown): boolean {
 export function soundImage(image: unknown): ImageResult | undefined {
   if (!isRecord(image)) return undefined;
   const { data, mimeType }: Fields<ImageResult> = image;
-  return isText(data) && isText(mimeType) ? (image as ImageResult) : undefined;
+  return isText(data) && isText(mimeType) ? (image as object as ImageResult) : undefined;
 }
 
 function isColumn(value: unknown): boolean {

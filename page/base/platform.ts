@@ -1,0 +1,2 @@
+/** Its keyboards have other keys for commands. */
+export const isMac = globalThis.navigator?.userAgent.includes("Macintosh") ?? false;
