@@ -52,7 +52,6 @@ export function translateInsert(t: Translation, insert: Insert): TranslatedChang
   const twice = given.find((column, index) => given.indexOf(column) !== index);
   if (twice) throw serverError("columnTwice", twice.name);
   const columns = definition.columns.filter((column) => !column.generated);
-  const list = columns.map((column) => quoteName(column.name)).join(", ");
   const isCounted =
     counted !== undefined &&
     counted === rowNumberColumn(definition) &&
@@ -68,41 +67,64 @@ export function translateInsert(t: Translation, insert: Insert): TranslatedChang
   // Of a single row behind VALUES SQLite works out the number last, but steps can stand there.
   const isStepped = insert.rows?.length === 1 && t.keptValues > keptValues;
   const rows = isStepped ? `SELECT * FROM (${values}) WHERE true` : values;
-  const names = columns.map((column) => column.name);
-  if (passes) {
-    const given = columns.map((_, index) => `$value${index}`);
-    const values = columns.map(({ type }, index) => kept(t, given[index], type));
-    const update = insert.onDuplicate && updateFound(t, table, columns, insert);
-    const { ignore, query, replace } = insert;
-    const meeting = update || replace ? meetingRow(t, table) : "";
-    const change: TranslatedChange = {
-      table: found,
-      event: "INSERT",
-      sql: rows,
-      candidates: { columns: names, sql: `SELECT ${given.join(", ")}` },
-      passing: {
-        id: rowNumber(definition),
-        ignore,
-        replace,
-        adding: `INSERT INTO ${table.sql} (${list}) VALUES (${values.join(", ")})${meeting}`,
-        update,
-      },
-    };
-    const isPlain = replace && triggersOf(t, found, "INSERT", "DELETE").length === 0;
-    return query && isPlain ? replacedTogether(t, change, columns) : change;
-  }
+  return passes
+    ? passingInsert(t, insert, found, table, columns, rows)
+    : { ...insertTogether(t, insert, table, columns, rows), isCounted };
+}
+
+/** The rows go to the table one at a time. */
+function passingInsert(
+  t: Translation,
+  insert: Insert,
+  /** Without what triggers make of it for those who write. */
+  found: Target,
+  table: NewRowTarget,
+  columns: ColumnDefinition[],
+  rows: string,
+): TranslatedChange {
+  const given = columns.map((_, index) => `$value${index}`);
+  const values = columns.map(({ type }, index) => kept(t, given[index], type));
+  const update = insert.onDuplicate && updateFound(t, table, columns, insert);
+  const { ignore, query, replace } = insert;
+  const meeting = update || replace ? meetingRow(t, table) : "";
+  const change: TranslatedChange = {
+    table: found,
+    event: "INSERT",
+    sql: rows,
+    candidates: { columns: columns.map(({ name }) => name), sql: `SELECT ${given.join(", ")}` },
+    passing: {
+      id: rowNumber(table.definition),
+      ignore,
+      replace,
+      adding: `INSERT INTO ${table.sql} (${listOf(columns)}) VALUES (${values.join(", ")})${meeting}`,
+      update,
+    },
+  };
+  const isPlain = replace && triggersOf(t, found, "INSERT", "DELETE").length === 0;
+  return query && isPlain ? replacedTogether(t, change, columns) : change;
+}
+
+/** The rows come at once, but for those that IGNORE leaves out. */
+function insertTogether(
+  t: Translation,
+  insert: Insert,
+  table: NewRowTarget,
+  columns: ColumnDefinition[],
+  rows: string,
+): TranslatedChange {
+  const names = columns.map(({ name }) => name);
   const update = insert.onDuplicate ? onDuplicate(t, table, insert) : "";
   // What becomes of a row that is there may be refused as well.
   const candidatesOf = (sql: string) => (update ? undefined : { columns: names, sql });
+  const target = `${table.sql} AS ${quoteName(table.definition.name)} (${listOf(columns)})`;
   const inserting = (rows: string, conflict = "") =>
-    `INSERT ${conflict}INTO ${table.sql} AS ${quoteName(definition.name)} (${list}) ${rows}${update}`;
+    `INSERT ${conflict}INTO ${target} ${rows}${update}`;
   const keep = keptNewRows(rows, names.length);
   const chosen = `SELECT ${keep.names} FROM ${keep.table} WHERE rowid IN ${boundRows}`;
   return {
     table,
     event: "INSERT",
     sets: insert.onDuplicate && columnsOf(insert.onDuplicate),
-    isCounted,
     sql: inserting(rows),
     candidates: candidatesOf(rows),
     byRow: insert.ignore
@@ -116,6 +138,9 @@ export function translateInsert(t: Translation, insert: Insert): TranslatedChang
       : undefined,
   };
 }
+
+const listOf = (columns: ColumnDefinition[]) =>
+  columns.map(({ name }) => quoteName(name)).join(", ");
 
 /** New rows that are worked out once, however often they are tried. */
 function keptNewRows(sql: string, count: number) {
@@ -150,7 +175,6 @@ function replacedTogether(
     const value = values.get(name)!;
     return autoIncrement ? t.call("next_auto_value", value) : value;
   });
-  const list = columns.map(({ name }) => quoteName(name)).join(", ");
   return {
     ...change,
     keep,
@@ -159,7 +183,7 @@ function replacedTogether(
       ...change.passing!,
       together: {
         removing: `DELETE FROM ${target} WHERE ${id} IN (${met.join(" UNION ALL ")})`,
-        adding: `INSERT INTO ${target} (${list}) SELECT ${given.join(", ")} FROM ${keep.table} AS "~new"`,
+        adding: `INSERT INTO ${target} (${listOf(columns)}) SELECT ${given.join(", ")} FROM ${keep.table} AS "~new"`,
       },
     },
   };
