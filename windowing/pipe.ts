@@ -72,7 +72,7 @@ export class Pipe {
 }
 
 /** The browser or the page ended before it answered. */
-export class BrowserGone extends Error {
+class BrowserGone extends Error {
   constructor(method: string) {
     super(`${method}: the page or the browser is gone`);
   }

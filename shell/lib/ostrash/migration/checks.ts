@@ -207,7 +207,7 @@ export async function unreadableTables(source: Source, isChosen: Chosen) {
 }
 
 /** Tables whose parent stays behind, and then those whose parent is one of these. */
-export function withoutParents(
+function withoutParents(
   links: { schema: string; name: string; parent: string }[],
   isChosen: Chosen,
 ): NamedObject[] {

@@ -138,7 +138,7 @@ export function checksStep(control: ChecksControl): PlanStep {
   };
 }
 
-export const resolutionsOf = ({ values }: MigrationSubStepState) =>
+const resolutionsOf = ({ values }: MigrationSubStepState) =>
   (values.issueResolution ?? {}) as Resolutions;
 
 /** Objects that the user leaves out because of what the checks have found. */

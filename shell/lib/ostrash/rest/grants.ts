@@ -38,7 +38,7 @@ export function procedureOf(
 }
 
 /** What is needed to serve a published object, and nothing more. */
-export function neededGrants(
+function neededGrants(
   record: Record<string, unknown>,
   schema: unknown,
   objects: unknown[],
@@ -82,7 +82,7 @@ export function missingGrants(grants: Grants, others: Grants): Grants {
   return Object.fromEntries(missing.filter(([, privileges]) => privileges.length > 0));
 }
 
-export function joinGrants(all: Grants[]): Grants {
+function joinGrants(all: Grants[]): Grants {
   const joined: Grants = {};
   for (const grants of all) {
     for (const [target, privileges] of Object.entries(grants)) {

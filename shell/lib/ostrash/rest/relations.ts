@@ -105,7 +105,7 @@ function uniqueColumns(columns: IndexColumn[]): Set<string> {
   return new Set(indexes.map((parts) => columnSet(parts[0], columnsOf(parts))));
 }
 
-export function relationEntries(
+function relationEntries(
   own: TableName,
   keys: KeyColumn[],
   unique: ReadonlySet<string>,

@@ -21,7 +21,7 @@ export function readPacket(json: readonly Uint8Array[]): Packet {
 const withPlainBytes = (value: unknown) =>
   typeof value === "object" && value !== null ? (value as { $bytes: string }).$bytes : value;
 
-export const parseWithLongNumbers = (text: string): unknown =>
+const parseWithLongNumbers = (text: string): unknown =>
   /\d{16}/.test(text)
     ? readExactly(text, (digits) => (/^-?\d{16,}$/.test(digits) ? digits : Number(digits)))
     : JSON.parse(text);

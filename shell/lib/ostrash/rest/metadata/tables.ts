@@ -19,7 +19,7 @@ const columnTypes = {
 export type ColumnKind = keyof typeof columnTypes;
 
 /** Each table has an id, too. The columns are the fields of the records that pages see. */
-export const metadataTables = {
+const metadataTables = {
   service: {
     name: "name",
     url_context_root: "name",

@@ -75,7 +75,7 @@ export function calculate(t: Translation, operator: string, left: Piece, right: 
 }
 
 /** Bytes are joined as such, unless all that is known of them are literals: those are numbers. */
-export function joinedBits(t: Translation, mark: string, left: Piece, right: Piece): Piece {
+function joinedBits(t: Translation, mark: string, left: Piece, right: Piece): Piece {
   const isShift = mark === "<<" || mark === ">>";
   const pieces = isShift ? [left] : [left, right];
   const areBytes =

@@ -29,7 +29,7 @@ function translated(t: Translation, statement: Statement): string | undefined {
 }
 
 /** Asks SQLite how it would go about a statement. */
-export function planLines(
+function planLines(
   session: ServerSession,
   statement: Statement,
   run: StatementText,

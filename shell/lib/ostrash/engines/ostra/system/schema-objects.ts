@@ -19,7 +19,7 @@ import { isSystemSchema, type ObjectName } from "../types/names";
 import { systemSchemaTables } from ".";
 
 /** A schema's objects as far as the session's account may see them. */
-export class SchemaView {
+class SchemaView {
   constructor(
     private readonly session: ServerSession,
     private readonly schema: string,
