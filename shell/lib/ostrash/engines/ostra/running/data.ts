@@ -10,6 +10,7 @@ import { fromSqlite } from "../session/natives";
 import type { Run, ServerSession, StatementText } from "../session/server-session";
 import { requireWriter } from "../session/table-rights";
 import { fitted } from "../session/variables";
+import { whileSet } from "../session/while-set";
 import { rowNumberColumn, type TranslatedChange } from "../translating/changes";
 import { translateDelete } from "../translating/deletes";
 import { condition, expression } from "../translating/expressions";
@@ -95,22 +96,20 @@ function lockRows(session: ServerSession, { lock }: Query, t: Translation): bool
   const { connection } = session;
   if (lock && !lock.share) requireWriter(session, t);
   if (!lock || !(connection.inTransaction || lock.noWait)) return true;
-  const patience = connection.patience;
-  connection.patience = lock.noWait ? 0 : patience;
   try {
-    for (const { table } of t.tables.values()) {
-      if (isSystemSchema(table.schema)) continue;
-      connection.lockForWriting({ schema: table.schema, object: table.definition.name });
-    }
-    connection.schemas.check();
+    whileSet(connection, { patience: lock.noWait ? 0 : connection.patience }, () => {
+      for (const { table } of t.tables.values()) {
+        if (isSystemSchema(table.schema)) continue;
+        connection.lockForWriting({ schema: table.schema, object: table.definition.name });
+      }
+      connection.schemas.check();
+    });
     return true;
   } catch (error) {
     const isHeld =
       error instanceof EngineError && error.code === serverError("lockWaitTimeout").code;
     if (isHeld && lock.skips) return false;
     throw isHeld && lock.noWait ? serverError("lockedByOthers") : error;
-  } finally {
-    connection.patience = patience;
   }
 }
 
@@ -270,12 +269,7 @@ function changeAlike(session: ServerSession, change: TranslatedChange, t: Transl
   if (session.isInTrigger || session.connection.changed.has(key)) {
     return changeOnce(session, change, t);
   }
-  session.changing = key;
-  try {
-    return changeOnce(session, change, t);
-  } finally {
-    session.changing = undefined;
-  }
+  return whileSet(session, { changing: key }, () => changeOnce(session, change, t));
 }
 
 /** A statement can change several tables, one after the other. */

@@ -3,6 +3,7 @@ import type { FoundTable } from "../pieces/translation";
 import type { Change, Expression, Insert, Query } from "../reading/syntax";
 import type { LockTarget } from "../session/connection";
 import type { Run, ServerSession } from "../session/server-session";
+import { whileSet } from "../session/while-set";
 import { translateQuery } from "../translating/queries";
 import type { Value } from "../types/column-type";
 import type { DualityObject, DualityOperation } from "../types/definitions";
@@ -54,19 +55,14 @@ export function changeDocuments(
       node.kind === "insert"
         ? newDocuments(session, node, view, run)
         : changedDocuments(session, node, view, run);
-    session.depth++;
-    session.rights = writer;
-    try {
-      return changes.filter(({ after, before }) => {
+    const write = () =>
+      changes.filter(({ after, before }) => {
         if (!before) rows.insert(duality, after!);
         else if (!after) rows.remove(duality, before);
         else return rows.update(duality, before, after);
         return true;
       }).length;
-    } finally {
-      session.depth--;
-      session.rights = rights;
-    }
+    return whileSet(session, { depth: session.depth + 1, rights: writer }, write);
   });
   variables.rowCount = rowsAffected;
   run.sink.end({ rowsAffected });

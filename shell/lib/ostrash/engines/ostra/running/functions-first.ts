@@ -4,6 +4,7 @@ import { readProgramStatement } from "../reading/programs";
 import type { Statement } from "../reading/statement";
 import type { Expression, SelectItem } from "../reading/syntax";
 import type { Run, ServerSession, StatementText } from "../session/server-session";
+import { whileSet } from "../session/while-set";
 import { isStoredCall, nameIn } from "../translating/calls";
 import { callsAny, partedCalls, resultName } from "../translating/certain-calls";
 import { children } from "../translating/expression-tree";
@@ -93,13 +94,13 @@ function workWithAnswers<T>(
   const { variables } = session;
   const { findLocal } = variables;
   const results = new Map<string, Local>();
-  variables.findLocal = (name) => results.get(name) ?? findLocal(name);
   // What a new row holds is known only once it is there.
   const isOfRow = (node: Expression): boolean =>
     node.kind === "column"
       ? variables.findLocal(node.path.join(".")) === undefined
       : children(node).some(isOfRow);
-  try {
+  const findKnown: typeof findLocal = (name) => results.get(name) ?? findLocal(name);
+  return whileSet(variables, { findLocal: findKnown }, () => {
     const forms = nodes.map((node) => {
       if (isOfRow(node)) return node;
       const { first, form } = partedCalls(node);
@@ -110,9 +111,7 @@ function workWithAnswers<T>(
       return form;
     });
     return work(forms);
-  } finally {
-    variables.findLocal = findLocal;
-  }
+  });
 }
 
 /** What a call answers, or an expression that chooses between several. */

@@ -5,6 +5,7 @@ import type { CreateProgram } from "../reading/programs";
 import { parseStatement, type Statement, type StatementOf } from "../reading/statement";
 import { sameAccount, userOf } from "../session/accounts";
 import { type Above, type Run, ServerSession, type SessionParts } from "../session/server-session";
+import { whileSet } from "../session/while-set";
 import { markStopped } from "../storage/run-mark";
 import { systemSchemaTables } from "../system";
 import { runAccountStatement, setRole } from "./accounts";
@@ -144,15 +145,11 @@ const runners: { [K in Kind]: Runner<K> } = {
     const sql = session.prepared.get(name.toLowerCase());
     if (sql === undefined) throw serverError("unknownStatementHandler", name, "EXECUTE");
     const { variables } = session;
-    const { findLocal, user } = variables;
-    const parameters = given.map((variable) => user.get(variable)?.value ?? null);
+    const parameters = given.map((variable) => variables.user.get(variable)?.value ?? null);
     // Its text can name columns as the program that runs it names its variables.
-    variables.findLocal = () => undefined;
-    try {
-      session.execute(sql, parameters, run.sink);
-    } finally {
-      variables.findLocal = findLocal;
-    }
+    whileSet(variables, { findLocal: () => undefined }, () =>
+      session.execute(sql, parameters, run.sink),
+    );
   },
   deallocate: quietly((session, { name }) => {
     if (!session.prepared.delete(name.toLowerCase())) {

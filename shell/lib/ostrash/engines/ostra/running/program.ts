@@ -11,6 +11,7 @@ import type { Expression, Query } from "../reading/syntax";
 import type { Run, ServerSession } from "../session/server-session";
 import { fitted } from "../session/variables";
 import type { Warning } from "../session/warnings";
+import { whileSet } from "../session/while-set";
 import { stateOf } from "../system/sql-states";
 import { translateQuery } from "../translating/queries";
 import type { ColumnType, Value } from "../types/column-type";
@@ -140,31 +141,26 @@ export class Program {
 
   /** Runs the program and answers what RETURN gives, if it comes to one. */
   run(body = this.session.parse(this.body, readProgramStatement)): Value | undefined {
-    const { session } = this;
-    const { currentSchema, variables, rights } = session;
-    const { findLocal } = variables;
-    if (session.depth >= 60) throw serverError("recursionLimit", session.depth, this.schema);
-    session.depth++;
-    if (this.definer) session.rights = rights.of(this.definer);
-    session.currentSchema = this.schema;
-    variables.findLocal = (name) => this.findLocal(name);
+    const { definer, findLocal, schema, session } = this;
+    const { depth, rights, variables } = session;
+    if (depth >= 60) throw serverError("recursionLimit", depth, schema);
+    const own = {
+      currentSchema: schema,
+      depth: depth + 1,
+      rights: definer ? rights.of(definer) : rights,
+    };
     try {
-      this.step(body);
+      whileSet(session, own, () => whileSet(variables, { findLocal }, () => this.step(body)));
       return undefined;
     } catch (thrown) {
       if (!(thrown instanceof Jump)) throw thrown;
       if (thrown.to === "return") return thrown.value;
       throw noSuchLabel(thrown);
-    } finally {
-      session.depth--;
-      Object.assign(session, { currentSchema, rights });
-      variables.findLocal = findLocal;
     }
   }
 
-  private findLocal(name: string): Local | undefined {
-    return this.find((block) => block.locals.get(name.toLowerCase()));
-  }
+  private readonly findLocal = (name: string): Local | undefined =>
+    this.find((block) => block.locals.get(name.toLowerCase()));
 
   private isLocal(path: string[]): boolean {
     return this.findLocal(path.join(".")) !== undefined;

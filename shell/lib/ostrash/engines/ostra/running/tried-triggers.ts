@@ -2,6 +2,7 @@ import { type Local, types } from "../pieces/translation";
 import { caseSubject, type ProgramStatement, readProgramStatement } from "../reading/programs";
 import type { Change, Expression, Query } from "../reading/syntax";
 import type { ServerSession } from "../session/server-session";
+import { whileSet } from "../session/while-set";
 import { expression } from "../translating/expressions";
 import { Scope } from "../translating/scope";
 import type { TableDefinition, TriggerDefinition } from "../types/definitions";
@@ -28,11 +29,7 @@ export function tryTrigger(
     }
   }
   const parts = partsOf(session.parse(body, readProgramStatement), locals);
-  const { currentSchema, variables } = session;
-  const { findLocal } = variables;
-  session.currentSchema = schema;
-  variables.findLocal = (name) => locals.get(name.toLowerCase());
-  try {
+  const tryAll = () => {
     for (const part of parts) {
       const t = session.translation({ sql: body.text, parameters: [] });
       if (part.kind === "insert" || part.kind === "update" || part.kind === "delete") {
@@ -41,10 +38,11 @@ export function tryTrigger(
         expression(t, new Scope(), part);
       }
     }
-  } finally {
-    session.currentSchema = currentSchema;
-    variables.findLocal = findLocal;
-  }
+  };
+  const findLocal = (name: string) => locals.get(name.toLowerCase());
+  whileSet(session, { currentSchema: schema }, () =>
+    whileSet(session.variables, { findLocal }, tryAll),
+  );
 }
 
 /** What the steps of a program work out, with the variables that they declare. */
