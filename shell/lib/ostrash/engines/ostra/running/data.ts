@@ -166,8 +166,7 @@ function fillVariables(
   if (targets.length !== columns.length) throw serverError("intoVariables");
   const first = rows.next();
   if (first.done) {
-    const { code, message } = serverError("noData");
-    session.warnings.add(message, code);
+    session.warnings.tolerate(serverError("noData"));
     return 0;
   }
   if (!rows.next().done) {

@@ -236,7 +236,7 @@ export class PassingChange {
       if (fresh.value === null && !column.nullable) {
         const failure = serverError("columnNotNull", column.name);
         if (!this.passing.ignore) throw failure;
-        this.session.warnings.add(failure.message, failure.code);
+        this.session.warnings.tolerate(failure);
         fresh.value = emptyValue(column.type);
       }
       bindings[bound] = fresh.value;
@@ -256,8 +256,7 @@ export class PassingChange {
       return connection.change(change, bindings);
     } catch (error) {
       if (!this.passing.ignore || !isIgnorable(error)) throw error;
-      const { code, message } = error as EngineError;
-      warnings.add(message, code);
+      warnings.tolerate(error as EngineError);
       return undefined;
     }
   }

@@ -24,24 +24,22 @@ export const isIgnorable = (error: unknown) =>
   !(error instanceof FollowingFailure) && ignorable.includes((error as EngineError).code);
 
 /**
- * Changes all rows at once where their order makes no difference, else one after the other, and answers
- * how many have changed. With IGNORE it changes what can be changed, and warns of each row that is
- * refused. SQLite names only the first of them, and undoes the statement. So they are tried in ever
- * smaller parts then.
+ * Changes all rows at once where their order makes no difference and none is refused, and answers how many
+ * have changed.
  */
 export function changeRows(
   session: ServerSession,
   change: TranslatedChange,
   t: Translation,
 ): number {
-  const { changeNotes, connection, warnings } = session;
+  const { connection } = session;
+  const { byRow } = change;
   const changeAll = (isTrial = false) =>
     connection.change(isTrial ? { ...change, isTrial } : change, t.bindings).changes;
-  if (!change.byRow) return changeAll();
-  const { candidates, keep, rows, sql, silent } = change.byRow;
-  const isInTurn = mustTakeTurns(connection, change.byRow, t);
+  if (!byRow) return changeAll();
+  const isInTurn = mustTakeTurns(connection, byRow, t);
   if (!isInTurn) {
-    if (!silent) return changeAll();
+    if (!byRow.silent) return changeAll();
     const takeBack = traceOf(session);
     try {
       return changeAll(true);
@@ -50,6 +48,22 @@ export function changeRows(
       takeBack();
     }
   }
+  return changeInParts(session, change, byRow, t, isInTurn);
+}
+
+/**
+ * Changes the rows one after the other where their order counts. With IGNORE it changes what can be changed,
+ * and warns of each row that is refused. SQLite names only the first of them, and undoes the statement. So
+ * they are tried in ever smaller parts then.
+ */
+function changeInParts(
+  session: ServerSession,
+  change: TranslatedChange,
+  { candidates, keep, rows, silent, sql }: RowChange,
+  t: Translation,
+  isInTurn: boolean,
+): number {
+  const { changeNotes, connection, warnings } = session;
   if (t.counter) session.autoValues = new AutoValues(connection, t.counter);
   if (keep) connection.keep(keep, t.bindings);
   // Those of the new rows' values can be many, and are no longer needed.
@@ -87,8 +101,7 @@ export function changeRows(
       if (!isIgnorable(error)) throw error;
       if (isSingle) {
         leave();
-        const { code, message } = error as EngineError;
-        warnings.add(message, code);
+        warnings.tolerate(error as EngineError);
         return 0;
       }
       takeBack();

@@ -24,6 +24,11 @@ export class Warnings {
     if (!this.isFull) this.list.push({ level, code, message });
   };
 
+  /** Tells of an error that does not end the statement. */
+  tolerate({ message, code }: EngineError): void {
+    this.add(message, code);
+  }
+
   /** Throws, or leaves a note where the statement says IF EXISTS or IF NOT EXISTS. */
   refuse({ message, code }: EngineError, tolerant: boolean): void {
     if (!tolerant) throw new EngineError(message, code);
