@@ -22,6 +22,13 @@ describe("a procedure", () => {
     expect(sets.map(({ columns }) => columns[1])).toEqual(["first_name", "ordered_at"]);
   });
 
+  it("runs however often another one was called whose definer has gone", () => {
+    client.run("CREATE DEFINER = gone@localhost PROCEDURE lost() SELECT 1");
+    const errors = Array.from({ length: 61 }, () => client.error("CALL lost()"));
+    expect(new Set(errors)).toEqual(new Set([expect.stringMatching(/^1449: /)]));
+    expect(call("SELECT 1")).toEqual([[[1]]]);
+  });
+
   it("hands parameters in and out", () => {
     call(
       "SET b = a * 2, c = CONCAT(c, '!')",
