@@ -61,7 +61,10 @@ export function expression(t: Translation, scope: Scope, node: Expression): Piec
 /** The expression as a condition, with the truth that the server gives to texts. */
 export function condition(t: Translation, scope: Scope, node: Expression): string {
   const piece = expression(t, scope, node);
-  return isNumeric(piece.type) || !piece.type ? piece.sql : asNumber(t, piece);
+  if (!isNumeric(piece.type) && piece.type) return asNumber(t, piece);
+  // Beside window functions SQLite takes a bare column behind a sub-query's ON for a part of its WHERE.
+  const isBareRule = scope.clause === "on clause" && piece.sql.endsWith('"');
+  return isBareRule ? `+${piece.sql}` : piece.sql;
 }
 
 const translators: { [K in Kind]: (t: Translation, scope: Scope, node: Node<K>) => Piece } = {
