@@ -71,7 +71,7 @@ export function parseMoment(value: unknown, incomplete = false, here = ownZone):
     (moment.month >= first &&
       moment.month <= 12 &&
       moment.day >= first &&
-      moment.day <= daysIn(moment.year, moment.month || 1));
+      (moment.day <= 28 || moment.day <= daysIn(moment.year, moment.month || 1)));
   if (!valid || moment.hour > 23 || moment.minute > 59 || moment.second > 59) return null;
   return zone && !isZero ? inZone(moment, zone, here) : moment;
 }
@@ -164,11 +164,10 @@ export function roundMoment(moment: Moment, digits: number): Moment {
 }
 
 /** Microseconds since 1970 on the moment's own clock. */
-export function toMicros(moment: Moment): bigint {
-  const date = new Date(0);
-  date.setUTCFullYear(moment.year, moment.month - 1, moment.day);
-  date.setUTCHours(moment.hour, moment.minute, moment.second);
-  return BigInt(date.getTime()) * 1000n + BigInt(moment.micro);
+export function toMicros({ year, month, day, hour, minute, second, micro }: Moment): bigint {
+  // JavaScript means other years by 0 to 99, so it is asked 400 years later, when all days are the same.
+  const later = Date.UTC(year + 400, month - 1, day, hour, minute, second);
+  return BigInt(later - 146_097 * 86_400_000) * 1000n + BigInt(micro);
 }
 
 export function fromMicros(micros: bigint, hasTime: boolean): Moment {
