@@ -171,7 +171,7 @@ export class OstraSession implements EngineSession {
     if (failed || /^(insert|replace)$/.test(wordOf(sql))) return noPlan;
     try {
       const statement = parseStatement(sql, this.session.settings.readingMode());
-      const run = { sql, parameters: params.map(parameter) };
+      const run = { sql, parameters: params.map((value) => ({ value: parameter(value) })) };
       return statement.kind === "query" ? planFlags(this.session, statement, run) : noPlan;
     } catch {
       return noPlan;

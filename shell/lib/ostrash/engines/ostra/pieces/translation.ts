@@ -104,6 +104,12 @@ export interface TouchedTable {
   part?: KnownPart;
 }
 
+/** A value as it was given, with what is known of its type. */
+export interface GivenValue {
+  value: Value;
+  type?: ColumnType;
+}
+
 export interface Local {
   type: ColumnType;
   value: Value;
@@ -142,7 +148,7 @@ export interface Surroundings {
     user?: string,
   ): StoredFunction | undefined;
   setting(scope: SettingScope, name: string): Value;
-  variable(name: string): { value: Value; type?: ColumnType };
+  variable(name: string): GivenValue;
   /** Works out SQL that reads nothing; undefined where it fails. */
   valueOf(sql: string, bindings: Record<string, Value>): Value | undefined;
   /** A variable of the stored program that runs, if any. */
@@ -211,7 +217,7 @@ export class Translation {
 
   constructor(
     readonly around: Surroundings,
-    readonly parameters: Value[] = [],
+    readonly parameters: GivenValue[] = [],
     /** The schema whose file keeps what is translated, so that nothing may depend on this session. */
     private readonly home?: string,
   ) {

@@ -1,6 +1,6 @@
 import { EngineError } from "../../engine";
 import { serverError } from "../errors";
-import type { Translation } from "../pieces/translation";
+import type { GivenValue, Translation } from "../pieces/translation";
 import type { Change, Expression, Query, Target } from "../reading/syntax";
 import { AutoValues, lastNumber } from "../session/auto-values";
 import { ChangeNotes } from "../session/change-notes";
@@ -204,7 +204,7 @@ export function evaluate(
   session: ServerSession,
   nodes: Expression[],
   run: StatementText,
-): { value: Value; type?: ColumnType }[] {
+): GivenValue[] {
   return withAnswers(session, nodes, run, (forms) => workedOut(session, forms, run));
 }
 
@@ -213,7 +213,7 @@ export function workedOut(
   session: ServerSession,
   nodes: Expression[],
   run: StatementText,
-): { value: Value; type?: ColumnType }[] {
+): GivenValue[] {
   const { t, made } = session.steps.translate(nodes.length === 1 ? nodes[0] : nodes, run, (t) => {
     const pieces = nodes.map((node) => expression(t, new Scope(), node));
     return { pieces, sql: `SELECT ${pieces.map(({ sql }) => sql).join(", ")}` };

@@ -145,11 +145,12 @@ const runners: { [K in Kind]: Runner<K> } = {
     const sql = session.prepared.get(name.toLowerCase());
     if (sql === undefined) throw serverError("unknownStatementHandler", name, "EXECUTE");
     const { variables } = session;
-    const parameters = given.map((variable) => variables.user.get(variable)?.value ?? null);
+    const parameters = given.map((variable) => variables.user.get(variable) ?? { value: null });
     // Its text can name columns as the program that runs it names its variables.
-    whileSet(variables, { findLocal: () => undefined }, () =>
-      session.execute(sql, parameters, run.sink),
-    );
+    whileSet(variables, { findLocal: () => undefined }, () => {
+      const statement = parseStatement(sql, session.settings.readingMode());
+      session.perform(statement, { sql, parameters, sink: run.sink });
+    });
   },
   deallocate: quietly((session, { name }) => {
     if (!session.prepared.delete(name.toLowerCase())) {

@@ -3,6 +3,7 @@ import { serverError } from "../errors";
 import type { FunctionContext } from "../functions/function-table";
 import {
   type FoundTable,
+  type GivenValue,
   isTemporary,
   type Surroundings,
   Translation,
@@ -59,7 +60,7 @@ export const nowhere: ResultSink = { columns() {}, row() {}, end() {} };
 
 export interface StatementText {
   sql: string;
-  parameters: Value[];
+  parameters: GivenValue[];
   /** A part of a stored program, which may come to it again. */
   isStep?: boolean;
 }
@@ -170,7 +171,7 @@ export class ServerSession {
   /** Reads and runs exactly one statement. */
   execute(sql: string, parameters: Value[] = [], sink = nowhere): void {
     const statement = parseStatement(sql, this.settings.readingMode());
-    this.perform(statement, { sql, parameters, sink });
+    this.perform(statement, { sql, parameters: parameters.map((value) => ({ value })), sink });
   }
 
   /** Whether a trigger runs. What it does is a part of the statement that has set it off. */

@@ -1,7 +1,7 @@
-import type { Local } from "../pieces/translation";
+import type { GivenValue, Local } from "../pieces/translation";
 import { accountId } from "../reading/accounts";
 import type { SettingScope } from "../reading/syntax";
-import type { ColumnType, Value } from "../types/column-type";
+import type { Value } from "../types/column-type";
 import { storedValue } from "../types/store";
 import { quotedAccount } from "./account-statements";
 import { fromSqlite } from "./natives";
@@ -10,7 +10,7 @@ import type { ServerSession } from "./server-session";
 /** What a session remembers from one statement to the next, and what it can tell of itself. */
 export class Variables {
   /** The user's own, `@name`. */
-  readonly user: Map<string, { value: Value; type?: ColumnType }>;
+  readonly user: Map<string, GivenValue>;
   /** Finds the variables of the stored program that runs. */
   findLocal: (name: string) => Local | undefined = () => undefined;
   lastInsertId: Value = 0;

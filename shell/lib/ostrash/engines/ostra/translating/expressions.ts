@@ -30,6 +30,7 @@ import { commonType, numberType, typeOfValue } from "../pieces/value-types";
 import type { Expression, FunctionCall } from "../reading/syntax";
 import { encodingOf } from "../types/character-sets";
 import { type ColumnType, familyOf, isTextual, type Value } from "../types/column-type";
+import { comparableValue } from "../types/decimal";
 import {
   formatDate,
   formatDuration,
@@ -109,9 +110,13 @@ const translators: { [K in Kind]: (t: Translation, scope: Scope, node: Node<K>) 
   },
 
   parameter(t, _, { index }) {
-    const value = t.parameters[index];
-    if (value === undefined) throw serverError("parameterCount", "EXECUTE");
-    return { sql: t.bind(value), type: typeOfValue(value), constant: value };
+    const given = t.parameters[index];
+    if (!given) throw serverError("parameterCount", "EXECUTE");
+    const { value, type = typeOfValue(value) } = given;
+    // The words of an ENUM and documents stand for other numbers than their texts.
+    const isPlain = !type?.values && type?.name !== "json";
+    const sql = t.bind(comparableValue(value, type));
+    return { sql, type, constant: isPlain ? value : undefined, fraction: type?.scale };
   },
 
   variable(t, scope, { name }) {
