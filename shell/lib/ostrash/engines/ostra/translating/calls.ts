@@ -403,7 +403,7 @@ function total(
   const digits = number.scale ?? 0;
   const scale = digits + (name === "avg" ? quotientDigits(t) : 0);
   const type = decimalType((number.length ?? 20) + 22, scale);
-  if (isShort(piece.type) && (name === "sum" || !(window || mayDiffer(piece)))) {
+  if (isShort(piece) && (name === "sum" || !(window || mayDiffer(piece)))) {
     // As whole numbers of the smallest unit, SQLite sums them exactly and fast.
     const units = digits > 0 ? `CAST(round(${value} * ${10 ** digits}) AS INTEGER)` : value;
     const sum = `sum(${word}${units})`;
@@ -422,10 +422,10 @@ function total(
 }
 
 /** Whether millions of such values can be summed up within 64 bits. */
-const isShort = (type?: ColumnType) =>
+const isShort = ({ digits = 20, type }: Piece) =>
   type !== undefined &&
   (/^(tiny|small|medium)?int$/.test(type.name) ||
-    (familyOf(type) === "decimal" && (type.length ?? 10) <= 13));
+    (familyOf(type) === "decimal" ? (type.length ?? 10) : digits) <= 13);
 
 function extreme(
   t: Translation,
