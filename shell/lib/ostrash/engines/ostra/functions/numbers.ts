@@ -97,7 +97,7 @@ const rounding = (cut: boolean): ServerFunction => ({
   sql: ([value, digits = "0"], t, [{ type }, places]) => {
     const family = familyOf(numberType(type));
     const isWhole = family === "integer";
-    if (isWhole && (!places || Number(places.constant) >= 0)) return value;
+    if (isWhole && (!places || Number(places.constant ?? -1) >= 0)) return value;
     const name = isWhole ? "whole_round" : family === "float" ? "float_round" : "decimal_round";
     return t.call(name, value, digits, flag(cut));
   },
@@ -313,7 +313,8 @@ export const numberHelpers: FunctionTable = {
     },
   },
   WHOLE_ROUND: {
-    run: ([value, digits, cut]) => rounded(exact(value), limited(digits), cut === 1).units,
+    run: ([value, digits, cut]) =>
+      rounded(exact(value), Math.min(0, limited(digits)), cut === 1).units,
   },
   TEXT_NUMBER: { run: ([value]) => toNumber(value) },
   TO_SIDE: { run: ([value, up]) => toSideOf(value, up === 1) },
