@@ -93,6 +93,7 @@ it.each<[string, unknown[][]]>([
 it("takes each parameter once, also those of WITH", () => {
   const sql = "WITH n AS (SELECT ? AS i) SELECT i, ? FROM n";
   expect(client.rows(sql, 1, "b")).toEqual([[1, "b"]]);
+  expect(client.rows("SELECT id FROM products ORDER BY id LIMIT ?", 1.5)).toEqual([[1], [2]]);
   client.run(
     "WITH n AS (SELECT ? AS i) UPDATE products SET stock = ? WHERE id = (SELECT i FROM n)",
     1,
