@@ -251,7 +251,8 @@ function adapted(t: Translation, piece: Piece, other: Piece): string {
     }
   }
   if (isLongDecimal(piece.type) || isLongDecimal(other.type)) {
-    const isFloating = [piece, other].some(({ type }) => familyOf(type!) === "float");
+    // Documents tell their numbers as such, and no keys.
+    const isFloating = [family, otherFamily].some((one) => one === "float" || one === "json");
     if (!isFloating) return decimalKey(t, piece);
     return family === "float" ? piece.sql : `CAST(${asNumber(t, piece)} AS REAL)`;
   }
