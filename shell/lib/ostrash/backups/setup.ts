@@ -104,7 +104,8 @@ function homeProblem(home: BackupHome, server: ServerPlace): string | undefined 
     if (process.getuid) {
       if (found.uid !== process.getuid())
         return `The directory does not belong to ${currentUser()}.`;
-      if (found.mode & 0o077) {
+      // One that is empty, as a new one, is closed when the backups are set up.
+      if (found.mode & 0o077 && readdirSync(path).length > 0) {
         return "Others can open the directory. Allow only its owner to: chmod 700.";
       }
     }

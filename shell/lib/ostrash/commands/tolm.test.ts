@@ -208,6 +208,10 @@ it("refuses homes that others can open, or that belong to another server", async
   const open = join(folder, "open");
   mkdirSync(open);
   chmodSync(open, 0o755);
+  // Nobody has anything in a new one, so it is closed to them instead.
+  expect(await run("apply_setup", { backup_home_path: open })).toMatchObject({ configured: true });
+  expect(statSync(open).mode & 0o777).toBe(0o700);
+  chmodSync(open, 0o755);
   const taken = join(folder, "taken");
   mkdirSync(join(taken, "ostrabackup"), { recursive: true, mode: 0o700 });
   const owner = join(folder, "other server");

@@ -1,4 +1,4 @@
-import { existsSync, readFileSync } from "node:fs";
+import { chmodSync, existsSync, readFileSync } from "node:fs";
 import type {
   AppliedBackupSetup,
   BackupJobSettings,
@@ -228,6 +228,7 @@ async function applySetup(
     const { message } = "status" in result ? result.status : result.datadirStatus;
     return { ...(await setupState(call)), configured: false, message };
   }
+  chmodSync(home.path, 0o700);
   home.saveServer({ ...server, account: account.id });
   context.backups.homes.add(knownHome(home, server, context));
   return { ...(await setupState(call)), configured: true, message: "" };
