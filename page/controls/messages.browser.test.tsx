@@ -242,6 +242,31 @@ test("a tooltip tells what holds when it comes up, and covers nothing at the win
   await userEvent.unhover(button);
 });
 
+test("no tooltip covers what a key has opened beside the pointer", async () => {
+  const cell = (text: string) => (
+    <>
+      <span key={text} data-tooltip={text}>
+        Cell
+      </span>
+      <TooltipProvider showDelay={200} />
+    </>
+  );
+  const screen = await render(cell("Old"));
+  const tooltip = () => document.querySelector(".tooltip")?.textContent;
+  await userEvent.hover(screen.getByText("Cell"));
+  await pass(250);
+  await expect.poll(tooltip).toBe("Old");
+  await userEvent.keyboard("{Tab}");
+  await screen.rerender(cell("New"));
+  // The browser takes its time to notice that something else lies below the pointer.
+  for (let frame = 0; frame < 20; frame++) await pass(50);
+  expect(tooltip()).toBeUndefined();
+  await userEvent.hover(screen.getByText("Cell"), { position: { x: 2, y: 2 } });
+  await pass(250);
+  await expect.poll(tooltip).toBe("New");
+  await userEvent.unhover(screen.getByText("Cell"));
+});
+
 test("notifications leave the buttons of a dialog free, and those of a result", async () => {
   const center = await showCenter();
   const dialog = createRef<Dialog>();

@@ -35,6 +35,10 @@ export class TooltipProvider extends ComponentBase<TooltipProviderProperties, To
 
   private readonly tooltipRef = createRef<HTMLDivElement>();
   private tooltipTimer?: ReturnType<typeof setTimeout>;
+  private pointer?: string;
+  /** Where the pointer was when a key or a button was last pressed. */
+  private restingPlace?: string;
+  private isPostponed = false;
   /** What a tooltip tells can change while somebody reads it. */
   private readonly changes = new MutationObserver(() => {
     const { expand, target, tooltip } = this.state;
@@ -51,7 +55,11 @@ export class TooltipProvider extends ComponentBase<TooltipProviderProperties, To
 
   override componentDidMount(): void {
     this.lifetime.listen(document.body, "mouseover", this.handleMouseOver);
-    for (const type of useEvents) this.lifetime.listen(window, type, this.hide, { capture: true });
+    this.lifetime.listen<MouseEvent>(document.body, "mousemove", (event) => {
+      this.pointer = placeOf(event);
+      if (this.isPostponed) this.handleMouseOver(event);
+    });
+    for (const type of useEvents) this.lifetime.listen(window, type, this.goOn, { capture: true });
     // Another window may have opened below the pointer. The host's menus lie beside the body.
     this.lifetime.listen(document.body, "mouseleave", this.hide);
   }
@@ -101,6 +109,9 @@ export class TooltipProvider extends ComponentBase<TooltipProviderProperties, To
   private handleMouseOver = (event: MouseEvent): void => {
     clearTimeout(this.tooltipTimer);
     if ((event.target as Element).closest(".tooltip")) return;
+    // Nobody points at what has come below a resting pointer by itself.
+    this.isPostponed = placeOf(event) === this.restingPlace;
+    if (this.isPostponed) return;
 
     const [target, declared] = findDeclaration(event.target as Element);
     if (!target || !declared) {
@@ -122,6 +133,11 @@ export class TooltipProvider extends ComponentBase<TooltipProviderProperties, To
   };
 
   /** Whoever presses a key or a button, or drags, goes on, and what opens then must not be covered. */
+  private goOn = (): void => {
+    this.restingPlace = this.pointer;
+    this.hide();
+  };
+
   private hide = (): void => {
     clearTimeout(this.tooltipTimer);
     if (this.state.target) this.setState({ target: undefined });
@@ -183,6 +199,8 @@ export class TooltipProvider extends ComponentBase<TooltipProviderProperties, To
 }
 
 const useEvents = ["keydown", "mousedown", "dragstart"] as const;
+
+const placeOf = ({ screenX, screenY }: MouseEvent) => `${screenX} ${screenY}`;
 
 /** Goes outwards from an element to the one whose tooltip holds for it. */
 function findDeclaration(start: Element): [target?: HTMLElement, text?: string] {
