@@ -155,11 +155,9 @@ function change(shop: Shop, id: number, { isFlat, meansAll }: Road): Person {
     ? { cityId: person.city, cityName: city?.name ?? null, zip: city?.zip ?? null }
     : { city: city ? { id: person.city!, ...city } : null };
   // Who names another city beside the former one's name and number means the city alone.
-  if (!meansAll && city && from !== person.city) {
-    const isSame = [city.name === former.name, city.zip === former.zip];
-    const isNone = isFlat && isSame[0] && isSame[1];
-    if (isSame[0] && (from || isNone)) Object.assign(city, { name: own.name });
-    if (isSame[1] && (from || isNone)) Object.assign(city, { zip: own.zip });
+  if (!meansAll && city && from !== person.city && (from || isFlat)) {
+    if (city.name === former.name) Object.assign(city, { name: own.name });
+    if (city.zip === former.zip) Object.assign(city, { zip: own.zip });
   }
   const list = Object.entries(person.orders).map(([bill, { items, note }]) => ({
     id: Number(bill),

@@ -98,14 +98,11 @@ export class DocumentWriter {
     this.rows.forgetNamed();
     const isChanged = (name: string) =>
       Object.hasOwn(document, name) && !isSame(withoutNullMarks(document[name]), held[name]);
-    // The fields of a merged row count together. Where the document names another row, those that are still the
-    // former one's say nothing of it.
-    const merged: string[][] = [];
-    for (const reference of table.references.filter(({ isMerged }) => isMerged)) {
-      const isOther = keyFields(table, reference).some(isChanged);
-      if (isOther && (await this.rows.linkOf(table, reference, key))) continue;
-      merged.push(fieldNames(reference.table));
-    }
+    // The fields of a merged row count together. Where the document names another row, those that are still as they
+    // were say nothing of it, also where there was none.
+    const merged = table.references
+      .filter((one) => one.isMerged && !keyFields(table, one).some(isChanged))
+      .map((one) => fieldNames(one.table));
     const changes = Object.entries(document).filter(([name]) =>
       (merged.find((names) => names.includes(name)) ?? [name]).some(isChanged),
     );
