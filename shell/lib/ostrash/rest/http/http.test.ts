@@ -887,7 +887,7 @@ it("takes what was only read for no change, and no change for what was only read
        start: shop.ports @UPDATE { id: id, name: name, code: code },
        goal: shop.ports @UPDATE { id: id, name: name },
        stops: shop.stops @INSERT @UPDATE { id: id,
-         town: shop.ports @UPDATE { id: id, name: name, stops: shop.stops { id: id } } },
+         town: shop.ports @UPDATE { id: id, name: name, stops: shop.stops @INSERT { id: id } } },
        labels: shop.labels @UNNEST { text: text } } AUTHENTICATION NOT REQUIRED`,
     "INSERT INTO shop.ports VALUES (1, 'Rom', 'IT'), (2, 'Kyoto', 'JP')",
     "INSERT INTO shop.tours VALUES (1, 'IT', 2)",
@@ -915,10 +915,14 @@ it("takes what was only read for no change, and no change for what was only read
   const others = [...stops, last].map(({ id }) => ({ id }));
   await put({ goal: { id: 2, name: "Kioto" }, stops: [...others, next] });
   expect(await ports()).toEqual([["Roma"], ["Kioto"]]);
-  // Also where it shows more around it than the one that changes it.
+  // Also where it shows more around it than the one that changes it, or changes something else there.
   const read = JSON.parse((await send("GET", "/shop/tours/1"))[1]);
-  const again = { id: 5, town: read.stops.at(-1).town };
-  await put({ goal: { ...read.goal, name: "Kobe" }, stops: [...read.stops, again] });
+  const { town } = read.stops.pop();
+  const later = [
+    { id: 4, town: { ...town, stops: [...town.stops, { id: 6 }] } },
+    { id: 5, town },
+  ];
+  await put({ goal: { ...read.goal, name: "Kobe" }, stops: [...read.stops, ...later] });
   expect(await ports()).toEqual([["Roma"], ["Kobe"]]);
   // A row can be named by either key.
   for (const [changed, code] of [

@@ -107,7 +107,7 @@ export class DocumentWriter {
       (merged.find((names) => names.includes(name)) ?? [name]).some(isChanged),
     );
     const meant = withoutFormer(table, Object.fromEntries(changes), held);
-    const own = await this.ownValues(table, meant, key);
+    const own = await this.ownValues(table, meant, key, held);
     for (const name of Object.keys(own).filter((one) => Object.hasOwn(key, one))) {
       // A row that the document names would change it.
       if (!(await this.rows.isEqual(table, name, [own[name], key[name]]))) {
@@ -154,7 +154,12 @@ export class DocumentWriter {
   }
 
   /** The values of a table's own columns, with the keys of the rows that it names. */
-  private async ownValues(table: MappedTable, document: Document, key?: Values): Promise<Values> {
+  private async ownValues(
+    table: MappedTable,
+    document: Document,
+    key?: Values,
+    before: Document = {},
+  ): Promise<Values> {
     const names = new Set([...addedNames, ...fieldNames(table)]);
     const unknown = Object.keys(document).find((name) => !names.has(name));
     if (unknown !== undefined) throw new Refusal(400, `There is no field "${unknown}".`);
@@ -176,7 +181,9 @@ export class DocumentWriter {
       const named = linkIn(Object.fromEntries(own), reference);
       // New rows leave the named one as it is, where they say nothing of it.
       if (reference.isMerged && nested && isEmpty(nested) && !(key && named)) continue;
-      const found = nested && (await this.writeOne(reference, nested, named));
+      const isNamedAnew = reference.keys.some(({ from }) => Object.hasOwn(values, from));
+      const former = isNamedAnew ? undefined : nestedIn(before, reference);
+      const found = nested && (await this.writeOne(reference, nested, named, former));
       const isOther = found && writeJson(found) !== writeJson(held);
       for (const { from, to } of reference.keys) {
         // The key may stand in the document itself, too. What differs from before is meant.
@@ -199,6 +206,7 @@ export class DocumentWriter {
     { keys, table }: MappedReference,
     nested: Document,
     held: Values | undefined,
+    former: Document | null | undefined,
   ): Promise<Values> {
     const names = keys.map(({ to }) => to);
     const key = await this.rows.keyOfOne(table, nested, names, held);
@@ -210,7 +218,11 @@ export class DocumentWriter {
       }
       return added;
     }
-    const known = await this.rows.named(table, key);
+    // What another place of the document has changed meanwhile is no change of this one.
+    const isFormer =
+      former &&
+      [held, keyValues(table, former, names)].some((one) => writeJson(one) === writeJson(key));
+    const known = isFormer ? former : await this.rows.named(table, key);
     const found = this.isAsRead(table, key, nested, known) && keyValues(table, known, names);
     if (found) return found;
     await this.writeKnown(table, key, nested, known);
