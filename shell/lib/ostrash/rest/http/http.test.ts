@@ -885,7 +885,8 @@ it("takes what was only read for no change, and no change for what was only read
     "CREATE TABLE shop.labels (text VARCHAR(9) PRIMARY KEY, tour INT, FOREIGN KEY (tour) REFERENCES shop.tours (id))",
     `CREATE REST VIEW /tours ON SERVICE /api SCHEMA /shop AS shop.tours @UPDATE { id: id,
        start: shop.ports @UPDATE { id: id, name: name, code: code },
-       goal: shop.ports @UPDATE { id: id, name: name },
+       goal: shop.ports @UPDATE { id: id, name: name,
+         tours: shop.tours @UPDATE JSON SCHEMA {"columns": {"id": "goal"}} { id: id, start: start } },
        stops: shop.stops @INSERT @UPDATE { id: id,
          town: shop.ports @UPDATE { id: id, name: name, stops: shop.stops @INSERT { id: id } } },
        labels: shop.labels @UNNEST { text: text } } AUTHENTICATION NOT REQUIRED`,
@@ -933,6 +934,10 @@ it("takes what was only read for no change, and no change for what was only read
     expect(await put({ start: { ...former, ...changed } })).toContain(`"code":"${code}"}`);
   }
   expect(await ports()).toEqual([["Roma"], ["Kobe"]]);
+  // Nor does it name the row again that another place leaves.
+  const tours = [{ id: 1, start: "JP" }];
+  await put({ start: { id: 1, name: "Rome" }, goal: { id: 2, tours } });
+  expect(await root.rows("SELECT start FROM shop.tours")).toEqual([["JP"]]);
   expect(await put({ labels: ["short"] })).toContain('\\"labels\\" cannot be updated');
 });
 

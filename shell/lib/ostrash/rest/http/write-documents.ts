@@ -184,14 +184,15 @@ export class DocumentWriter {
       const isNamedAnew = reference.keys.some(({ from }) => Object.hasOwn(values, from));
       const former = isNamedAnew ? undefined : nestedIn(before, reference);
       const found = nested && (await this.writeOne(reference, nested, named, former));
-      const isOther = found && writeJson(found) !== writeJson(held);
+      // What still names the same row says nothing, though another place of the document may name another one.
+      if (found && writeJson(found) === writeJson(held)) continue;
       for (const { from, to } of reference.keys) {
         // The key may stand in the document itself, too. What differs from before is meant.
         const isChanged =
           Object.hasOwn(values, from) && writeJson(values[from]) !== writeJson(held?.[to]);
         if (!isChanged) values[from] = found ? found[to] : null;
         else if (
-          isOther &&
+          found &&
           !(await this.rows.isEqual(reference.table, to, [values[from], found[to]]))
         ) {
           throw new Refusal(400, `The document names two rows of ${reference.table.table}.`);
