@@ -268,8 +268,11 @@ export class DocumentWriter {
       const wanted: ListedRow[] = [];
       const left: LeftRow[] = [];
       for (const owner of owners) {
-        const list = listIn(owner.document, reference);
+        const { document, held } = owner;
+        const list = listIn(document, reference);
         if (list === undefined) continue;
+        // The row can have come or gone by another place of the document.
+        if (isMerged && held && isSame(list, listIn(held, reference))) continue;
         const link = await this.linkFrom(table, reference, owner);
         if (link) {
           const before = await this.listBefore(table, reference, owner);
