@@ -179,6 +179,14 @@ export class DocumentRows {
     return found.map(({ name }) => name);
   }
 
+  /** The columns whose values the server alone gives. */
+  async computedColumnsOf(table: MappedTable): Promise<string[]> {
+    const columns = await this.columnsOf(table);
+    return columns
+      .filter(({ extra }) => / generated/i.test(String(extra)))
+      .map(({ name }) => String(name));
+  }
+
   private columnsOf(table: MappedTable): Promise<QueriedRow[]> {
     return this.ask(
       `SELECT COLUMN_NAME AS name, COLUMN_DEFAULT AS value, EXTRA AS extra, COLUMN_KEY AS role

@@ -300,6 +300,9 @@ it("leaves what an update does not change to the server", async () => {
   expect(JSON.parse(changed).data).toEqual({ a: 1 });
   expect(JSON.parse(changed).seen).not.toMatch(/^2020/);
   expect((await send("PUT", "/shop/lengths/1", '{"mm":7}'))[0]).toBe(400);
+  // A copy brings along what the server has computed.
+  const copy = JSON.stringify({ ...document, id: 2 });
+  expect(JSON.parse((await send("POST", "/shop/lengths", copy))[1])).toMatchObject({ mm: 60 });
 });
 
 it("lets only one of those win who change the same version", async () => {

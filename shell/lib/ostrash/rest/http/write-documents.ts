@@ -75,6 +75,8 @@ export class DocumentWriter {
     if (!table.allows.insert) throw refused(table, "inserted");
     const values = { ...(await this.ownValues(table, document)), ...given };
     if (table.owner) values[table.owner.column] = ownerId(table.owner);
+    // Rows that were moved or copied bring along what the server computes.
+    for (const name of await this.rows.computedColumnsOf(table)) delete values[name];
     const counted = await this.rows.fillKey(table, values);
     const below = await this.rows.referencesOf(table, "below");
     return { values, counted, hasLists: below.some((one) => listIn(document, one) !== undefined) };
