@@ -53,7 +53,11 @@ export function checkFixedFields(
  * What a document says of the row around it. Where it names another one than before, values that are still those of
  * the former one say nothing of it.
  */
-export function withoutFormer({ references }: MappedTable, document: Document, held: Document) {
+export function withoutFormer(
+  { columns, references }: MappedTable,
+  document: Document,
+  held: Document,
+): Document {
   const meant = { ...document };
   for (const { isMerged, keys, name, table } of references) {
     const [nested, former] = [document[name], held[name]];
@@ -61,14 +65,17 @@ export function withoutFormer({ references }: MappedTable, document: Document, h
     const isChanged = (one: string) =>
       Object.hasOwn(nested, one) && !isSame(withoutNullMarks(nested[one]), former[one]);
     // Either of both names a row. What is left of the other one is the former row's, too.
-    const named = [
+    const ownKeys = [
       keyColumns(table),
       table.columns.filter(({ column }) => keys.some(({ to }) => to === column)),
-    ]
-      .map((columns) => columns.map((one) => one.name))
-      .filter((names) => names.some(isChanged))
-      .flat();
-    if (named.length === 0) continue;
+    ].map((columns) => columns.map((one) => one.name));
+    const changedKeys = ownKeys.filter((names) => names.some(isChanged));
+    // A column beside it can name another one, too.
+    const isNamedBeside = columns.some(
+      (one) => Object.hasOwn(document, one.name) && keys.some(({ from }) => from === one.column),
+    );
+    if (changedKeys.length === 0 && !isNamedBeside) continue;
+    const named = (changedKeys.length > 0 ? changedKeys : ownKeys).flat();
     const changes = Object.entries(nested).filter(([one]) => named.includes(one) || isChanged(one));
     meant[name] = withoutFormer(table, Object.fromEntries(changes), former);
   }

@@ -22,7 +22,7 @@ interface Person {
   cityId?: number | null;
   cityName?: string | null;
   zip?: number | null;
-  city?: { id: number; name: string | null; zip: number | null } | null;
+  city?: { id?: number; name: string | null; zip: number | null } | null;
   orders: { id: number; note: string | null; items: { line: number; amount: number }[] }[];
 }
 
@@ -31,6 +31,8 @@ const orders = `orders: shop.bills @INSERT @UPDATE @DELETE { id: id @KEY, note: 
 
 interface Road {
   isFlat: boolean;
+  /** The number of the city stands beside it. */
+  isBeside?: boolean;
   /** Also what a document still says of a row that it names no more. */
   meansAll: boolean;
   /** Takes a whole document and answers what is wrong with it, if anything. */
@@ -47,6 +49,12 @@ const roads: Record<string, Road> = {
     isFlat: true,
     meansAll: false,
     write: (document) => put("flat", document),
+  },
+  "the REST service with keys beside their rows": {
+    isFlat: false,
+    isBeside: true,
+    meansAll: false,
+    write: (document) => put("beside", document),
   },
   "a duality view": {
     isFlat: false,
@@ -78,6 +86,8 @@ beforeAll(async () => {
       city: shop.cities @UPDATE { id: id @KEY, name: name, zip: zip }, ${orders} } AUTHENTICATION NOT REQUIRED`,
     `CREATE REST VIEW /flat ON SERVICE /api SCHEMA /shop AS shop.people @UPDATE { id: id @KEY, name: name, cityId: city,
       city: shop.cities @UNNEST @UPDATE { cityName: name, zip: zip }, ${orders} } AUTHENTICATION NOT REQUIRED`,
+    `CREATE REST VIEW /beside ON SERVICE /api SCHEMA /shop AS shop.people @UPDATE { id: id @KEY, name: name, cityId: city,
+      city: shop.cities @UPDATE { name: name, zip: zip }, ${orders} } AUTHENTICATION NOT REQUIRED`,
     `CREATE JSON RELATIONAL DUALITY VIEW shop.people_dv AS SELECT JSON_DUALITY_OBJECT(WITH(UPDATE) '_id': id, 'name': name,
       'city': (SELECT JSON_DUALITY_OBJECT(WITH(UPDATE) 'id': id, 'name': name, 'zip': zip) FROM shop.cities WHERE people.city = cities.id),
       'orders': (SELECT JSON_ARRAYAGG(JSON_DUALITY_OBJECT(WITH(INSERT, UPDATE, DELETE) 'id': id, 'note': note,
@@ -131,7 +141,7 @@ const words = ["", "a", "'\"\\", "é😀", null];
 let lastBill = 0;
 
 /** Changes some of what a document says of a person, and notes in `shop` what must come of it. */
-function change(shop: Shop, id: number, { isFlat, meansAll }: Road): Person {
+function change(shop: Shop, id: number, { isBeside, isFlat, meansAll }: Road): Person {
   const person = shop.people[id];
   const from = person.city;
   const former = { ...(shop.cities[from ?? 0] ?? { name: null, zip: null }) };
@@ -153,7 +163,9 @@ function change(shop: Shop, id: number, { isFlat, meansAll }: Road): Person {
   if (random(3) === 0) person.orders[++lastBill] = { note: "new", items: { 1: 1, 2: 2 } };
   const place = isFlat
     ? { cityId: person.city, cityName: city?.name ?? null, zip: city?.zip ?? null }
-    : { city: city ? { id: person.city!, ...city } : null };
+    : isBeside
+      ? { cityId: person.city, city: city ? { ...city } : null }
+      : { city: city ? { id: person.city!, ...city } : null };
   // Who names another city beside the former one's name and number means the city alone.
   if (!meansAll && city && from !== person.city && (from || isFlat)) {
     if (city.name === former.name) Object.assign(city, { name: own.name });
