@@ -63,7 +63,8 @@ class Block extends Component {
 
   override render(): ReactNode {
     return (
-      <div style={{ display: "flex", width: 900, height: 400 }}>
+      // What surrounds the results takes the focus from a press on a text.
+      <div tabIndex={-1} style={{ display: "flex", width: 900, height: 400 }}>
         <ResultTabView
           resultSets={{ sets: [set] }}
           currentSet={1}

@@ -277,16 +277,16 @@ export class ResultView extends Component<ResultViewProperties> {
       const column = grid.getColumns()?.find((each) => each.getField() === field);
       column?.setWidth(this.wideColumnWidth);
     }
-    const selected = editing?.selectedRowIndex;
-    const place = selected === undefined ? undefined : this.placeOf(this.set.rows[selected]);
+    const index = editing?.selectedRowIndex;
+    const selected = index === undefined ? undefined : this.set.rows[index];
+    const place = selected && this.placeOf(selected);
     if (place) grid.selectRows([place]);
     const top = place ?? topRowIndex;
     // A grid that has just been filled begins there; scrolling would draw it twice.
     if (top > 1 || !isNew) await grid.scrollToRow(top);
-    // Whoever came by a press on a statement goes on with its row.
-    if (selected !== undefined && document.activeElement === document.body) {
-      this.focusRow(this.set.rows[selected]);
-    }
+    // Whoever came by a press on a statement goes on with its row. The press left the focus around the grid.
+    const element = selected && this.drawnRows.get(selected)?.getElement();
+    if (element && document.activeElement?.contains(element)) this.focusRow(selected);
   };
 
   /** At its first change, else at its first cell. */
