@@ -68,6 +68,7 @@ type PassedAttributes = Pick<
   | "hidden"
   | "onContextMenu"
   | "onKeyDownCapture"
+  | "onPaste"
   | "onScroll"
   | "onWheel"
   | "onTransitionEnd"

@@ -103,6 +103,16 @@ async function type(name: string, text: string) {
   await userEvent.keyboard(`{Control>}a{/Control}${text}`);
 }
 
+/** As the keys do. The clipboard itself belongs to all tests that run at the same time. */
+function paste(text: string) {
+  const keys = { key: "v", ctrlKey: true, bubbles: true };
+  document.activeElement!.dispatchEvent(new KeyboardEvent("keydown", keys));
+  const clipboardData = new DataTransfer();
+  clipboardData.setData("text", text);
+  const event = new ClipboardEvent("paste", { clipboardData, bubbles: true, cancelable: true });
+  document.activeElement!.dispatchEvent(event);
+}
+
 it.each([
   ["Enter", () => userEvent.keyboard("{Enter}")],
   ["the Tab key", () => userEvent.keyboard("{Tab}")],
@@ -164,10 +174,15 @@ it("keeps the focus in its row when what was applied gives that another place", 
   await expect.element(cell("z")).toHaveFocus();
 });
 
-it("takes what is typed for the cell that has the focus, which a new row gets at once", async () => {
+it("takes what is typed or pasted for the cell that has the focus, which a new row gets at once", async () => {
   await cell("row 2").click();
   await userEvent.keyboard("new{Enter}");
   await expect.element(cell("new")).toBeVisible();
+  await userEvent.keyboard("{ArrowDown}");
+  // As spreadsheets copy a cell.
+  paste("whole\r\n");
+  await userEvent.keyboard("{Enter}");
+  expect(set.rows[2][1]).toBe("whole");
   await button("Add New Row").click();
   const focused = () => document.activeElement?.closest("[role=gridcell]")?.textContent;
   await expect.poll(focused).toBe("");
@@ -192,13 +207,15 @@ it("keeps the default of a cell that is emptied on the way to another one, unles
   }
 });
 
-it("chooses true or false by the letter that opens the cell", async () => {
+it("chooses true or false by what is typed or pasted to open the cell", async () => {
   const isActive = column("1", "active", DataType.Boolean);
   const executionInfo = { text: "OK, 1 record" };
   set.add({ rows: [{ 0: 1, 1: 1 }], columns: [columns[0], isActive], executionInfo }, true);
   await cell("true").click();
   await userEvent.keyboard("f");
   await expect.element(cell("false")).toBeVisible();
+  paste("1");
+  await expect.element(cell("true")).toBeVisible();
 });
 
 it("takes the first letter from an input method, and goes on in the same field", async () => {

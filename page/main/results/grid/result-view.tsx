@@ -439,13 +439,14 @@ export class ResultView extends Component<ResultViewProperties> {
   /** Before a field in a cell takes Enter for its own. */
   private readonly handleKeys = (event: KeyboardEvent): void => {
     const { altKey, ctrlKey, key, metaKey } = event;
-    // Typing replaces the value of the cell: by then its editor has the focus, and takes the key.
-    if (key.length === 1 && key !== " " && !altKey && !ctrlKey && !metaKey) {
+    const isCommand = isMac ? metaKey : ctrlKey;
+    const isTyped = key.length === 1 && key !== " " && !altKey && !ctrlKey && !metaKey;
+    // Typing and pasting replace the value of the cell: by then its editor has the focus, and takes the key.
+    if (isTyped || (isCommand && !altKey && key.toLowerCase() === "v")) {
       const { focusedCell: cell } = this;
       if (cell && this.canEdit(cell)) cell.edit();
       return;
     }
-    const isCommand = isMac ? metaKey : ctrlKey;
     const { onCommit, onDiscard } = this.props;
     const action = isCommand && { Enter: onCommit, Escape: onDiscard }[key];
     // Pressed once too often, the key for applying would run the whole script again.

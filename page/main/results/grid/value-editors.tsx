@@ -1,4 +1,4 @@
-import type { KeyboardEvent, ReactNode } from "react";
+import type { ClipboardEvent, KeyboardEvent, ReactNode, SyntheticEvent } from "react";
 import { DateTimeInputType, isNumericValue, TextAlignment } from "../../../base";
 import { Dropdown, DropdownItem, Input, UpDown } from "../../../controls";
 import type { ColumnKind } from "../../../controls/column-kinds";
@@ -30,6 +30,15 @@ export function valueEditor(kind: ColumnKind, view: EditorView): ReactNode {
     );
   }
   if (kind === "boolean") {
+    const take = (event: SyntheticEvent, typed: string) => {
+      const word = typed.trim().toLowerCase();
+      const names = ["false", "true"];
+      const selected = names.find((name, index) => [name, name[0], `${index}`].includes(word));
+      if (!selected) return;
+      // The cell has the focus again by then, and would take the letter as text.
+      event.preventDefault();
+      accept(selected);
+    };
     return (
       <Dropdown
         aria-label={name}
@@ -37,13 +46,8 @@ export function valueEditor(kind: ColumnKind, view: EditorView): ReactNode {
         selection={text || "true"}
         onSelect={(isFinal, [selected]) => (isFinal ? accept(selected) : change(selected))}
         // The key that has opened the cell went down elsewhere.
-        onKeyPress={(event: KeyboardEvent) => {
-          const typed = { f: "false", t: "true", 0: "false", 1: "true" }[event.key.toLowerCase()];
-          if (!typed) return;
-          // The cell has the focus again by then, and would take the letter as text.
-          event.preventDefault();
-          accept(typed);
-        }}
+        onKeyPress={(event: KeyboardEvent) => take(event, event.key)}
+        onPaste={(event: ClipboardEvent) => take(event, event.clipboardData.getData("text"))}
         onCancel={cancel}
       >
         <DropdownItem id="true" caption="true" />
@@ -73,8 +77,18 @@ export function valueEditor(kind: ColumnKind, view: EditorView): ReactNode {
       spellCheck={false}
       value={text}
       onChange={(_event, { value: typed = "" }) => change(typed)}
+      onPaste={pasteWhole}
       onConfirm={() => accept()}
       onCancel={cancel}
     />
   );
+}
+
+/** Spreadsheets put a line break behind a copied cell, which nobody would see in this one. */
+function pasteWhole(event: ClipboardEvent<HTMLTextAreaElement>): void {
+  const { selectionEnd, selectionStart, value } = event.currentTarget;
+  const [, text] = /^(.+)\r?\n$/.exec(event.clipboardData.getData("text")) ?? [];
+  if (!text || selectionEnd - selectionStart < value.length) return;
+  event.preventDefault();
+  document.execCommand("insertText", false, text);
 }
