@@ -405,6 +405,8 @@ it("discards all changes and shows the rows as they came", async () => {
   const names = [1, 2, 3, 4, 5].map((id) => `row ${id}`);
   await expect.poll(texts).toEqual(names);
   expect(document.querySelector(".resultGrid :is(.changed, .deleted, .added)")).toBeNull();
+  await page.getByRole("radio", { name: "Data Grid" }).click();
+  expect(set.editing).toBeUndefined();
 });
 
 it("goes to another page only after the changes are applied or given up", async () => {

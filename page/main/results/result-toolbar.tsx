@@ -145,7 +145,8 @@ export class ResultToolbar extends Component<ResultToolbarProperties> {
 
   private select(isPreview: boolean): void {
     const { onSelectView, resultSet } = this.props;
-    if (isPreview && !resultSet.editing) return;
+    // Then there is only the grid.
+    if (!resultSet.editing) return;
     onSelectView(isPreview);
     const button = isPreview ? this.previewButtonRef : this.gridButtonRef;
     setTimeout(() => button.current?.focus());
