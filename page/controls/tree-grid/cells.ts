@@ -17,12 +17,18 @@ export function copyCells(
   const isText = (event.target as Element).closest(editableParts);
   if (event.defaultPrevented || isText || !getSelection()?.isCollapsed) return;
 
-  const lines = cells().map((row) => row.map((cell) => textOf(cell)).join("\t"));
-  if (lines.length > 0) {
+  const rows = cells().map((row) => row.map((cell) => textOf(cell)));
+  if (rows.length > 0) {
+    const isSingle = rows.length === 1 && rows[0].length === 1;
+    const lines = isSingle ? rows[0] : rows.map((row) => row.map(quoted).join("\t"));
     event.clipboardData?.setData("text/plain", lines.join("\n"));
     event.preventDefault();
   }
 }
+
+/** A break in a text would else begin another cell or row. */
+const quoted = (text: string) =>
+  /^"|[\t\r\n]/.test(text) ? `"${text.replaceAll('"', '""')}"` : text;
 
 /** Keys with these are commands of the page, not ways through a list. */
 export function isCommandKey({ altKey, ctrlKey, metaKey }: KeyboardEvent): boolean {

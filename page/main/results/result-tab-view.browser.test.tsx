@@ -489,10 +489,12 @@ it("copies the value of a cell as it is shown, and several selected rows", async
     await userEvent.keyboard("{Control>}c{/Control}");
     return promise;
   };
+  await type("row 1", 'a{Shift>}{Enter}{/Shift}"b"{Enter}');
+  expect(await copied()).toBe('a\n"b"');
   await page.getByRole("gridcell", { name: "0x41" }).first().click();
   expect(await copied()).toBe("0x41");
   await userEvent.keyboard("{Shift>}");
   await cell("row 2").click();
   await userEvent.keyboard("{/Shift}");
-  expect(await copied()).toBe("1\trow 1\t0x41\t\n2\trow 2\t0x41\t");
+  expect(await copied()).toBe('1\t"a\n""b"""\t0x41\t\n2\trow 2\t0x41\t');
 });
