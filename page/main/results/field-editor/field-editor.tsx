@@ -99,8 +99,10 @@ export class FieldEditor extends AwaitableValueEditDialog {
     const isBegun = (start: number[]) => start.every((byte, index) => value?.[index] === byte);
     const [mimeType] = Object.entries(imageSignatures).find(([, start]) => isBegun(start)) ?? [];
     if (value && mimeType && imageTypes.includes(dataType)) {
-      const component = () => <Image src={`data:${mimeType};base64,${bufferToBase64(value)}`} />;
-      sections.push(["imageSection", section("Image", { image: { type: "custom", component } })]);
+      const source = `data:${mimeType};base64,${bufferToBase64(value)}`;
+      const component = () => <Picture src={source} />;
+      const picture = section("Image", { image: { type: "custom", component } });
+      sections.push(["imageSection", { ...picture, active: true }]);
     }
     if (dataType === DataType.Json) {
       sections.push(["jsonSection", section("JSON", { json: textValue("text") })]);
@@ -108,6 +110,9 @@ export class FieldEditor extends AwaitableValueEditDialog {
     return { id: "mainSection", sections: new Map(sections) };
   }
 }
+
+/** Keeps away from the element what a form gives to its editors. */
+const Picture = ({ src }: { src: string }) => <Image src={src} />;
 
 /** A text field takes seconds to lay out a picture, or a text with more lines. */
 const enoughToSee = 10_000;

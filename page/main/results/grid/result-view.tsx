@@ -97,8 +97,10 @@ export class ResultView extends Component<ResultViewProperties> {
       editor: this.editor.open,
       cellEditCancelled: this.editor.handleCancelled,
       cellDblClick: (_event, cell) => {
-        const isLong = this.canChange(cell) && isLongText(cell.getValue());
-        if (isLong) this.menuTarget(cell).openEditor();
+        const value = cell.getValue();
+        const isFile = value !== null && this.kindOfValue(cell) === "blob";
+        const isLong = this.canChange(cell) && isLongText(value);
+        if (isFile || isLong) this.menuTarget(cell).openEditor();
       },
     }),
   );
