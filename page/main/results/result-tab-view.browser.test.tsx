@@ -283,8 +283,15 @@ it("loses no key that comes right behind the one that ends an edit", async () =>
   expect(document.activeElement).toHaveTextContent(/^new$/);
 });
 
-it("edits the row that is seen when the rows are sorted, and sorts new grids in the same way", async () => {
+it("edits the row that is seen when the rows are sorted, and gives new grids the same look", async () => {
   const header = page.getByRole("columnheader", { name: "name" });
+  const width = () => header.element().clientWidth;
+  const formerWidth = width();
+  const edge = document.querySelectorAll(".resultGrid .tabulator-col-resize-handle")[1];
+  for (const [event, clientX] of Object.entries({ mousedown: 0, mousemove: 99, mouseup: 99 })) {
+    edge.dispatchEvent(new MouseEvent(event, { bubbles: true, clientX }));
+  }
+  expect(width()).toBe(formerWidth + 99);
   await header.click();
   await header.click();
   await expect.poll(texts).toEqual(["row 5", "row 4", "row 3", "row 2", "row 1"]);
@@ -294,6 +301,7 @@ it("edits the row that is seen when the rows are sorted, and sorts new grids in 
   await page.getByRole("radio", { name: "Preview Changes as SQL" }).click();
   await page.getByRole("radio", { name: "Data Grid" }).click();
   await expect.poll(texts).toEqual(["row 5", "row 3", "row 2", "row 1", "new"]);
+  expect(width()).toBe(formerWidth + 99);
 });
 
 it("leads from a statement to the value that it changes", async () => {

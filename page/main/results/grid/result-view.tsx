@@ -88,6 +88,7 @@ export class ResultView extends Component<ResultViewProperties> {
   private readonly columns = this.set.columns.map(
     (info): ColumnDefinition => ({
       ...columnLayout(info),
+      width: this.set.columnWidths.get(info.title),
       sorter: (a, b) => compareValues(a, b, kindOf(info)),
       headerSortTristate: true,
       headerTooltip: ((_event: MouseEvent, column: ColumnComponent) =>
@@ -167,6 +168,9 @@ export class ResultView extends Component<ResultViewProperties> {
           options={this.options}
           onFormatRow={this.formatRow}
           onCellContext={this.openMenu}
+          onColumnResized={(column) =>
+            this.set.columnWidths.set(column.getDefinition().title, column.getWidth())
+          }
           onVerticalScroll={this.handleScroll}
         />
         {updatable && this.isEditingOn && (
@@ -275,9 +279,11 @@ export class ResultView extends Component<ResultViewProperties> {
       await grid.scrollToRow(formerTop);
     }
     if (!isOther) return;
-    for (const field of fieldsWithLongTexts(this.set.columns, rows)) {
-      const column = grid.getColumns()?.find((each) => each.getField() === field);
-      column?.setWidth(this.wideColumnWidth);
+    const longFields = fieldsWithLongTexts(this.set.columns, rows);
+    for (const column of grid.getColumns() ?? []) {
+      const isLong = longFields.includes(column.getField());
+      const isChosen = this.set.columnWidths.has(column.getDefinition().title);
+      if (isLong && !isChosen) column.setWidth(this.wideColumnWidth);
     }
     const index = editing?.selectedRowIndex;
     const selected = index === undefined ? undefined : this.set.rows[index];
