@@ -90,7 +90,7 @@ export class UpDown extends ComponentBase<UpDownProperties, UpDownState> {
   }
 
   override render(): ReactNode {
-    const { disabled, id = "upDownInput", placeholder } = this.props;
+    const { disabled, id = "upDownInput", placeholder, value } = this.props;
     const { currentValue, typedText } = this.state;
 
     return (
@@ -104,7 +104,8 @@ export class UpDown extends ComponentBase<UpDownProperties, UpDownState> {
           <Input
             id={id}
             aria-label={this.props["aria-label"]}
-            value={typedText ?? currentValue?.toString() ?? ""}
+            // An owner that has refused a text leaves it to be mended.
+            value={typedText ?? (currentValue ?? value)?.toString() ?? ""}
             placeholder={placeholder?.toString()}
             textAlignment={this.props.textAlignment ?? TextAlignment.End}
             spellCheck={false}

@@ -385,6 +385,8 @@ it("takes no part of what was typed for the whole", async () => {
   await cell("2").dblClick();
   await userEvent.keyboard("12a{Enter}");
   await expect.element(page.getByRole("alert")).toHaveTextContent("Type a number");
+  await cell("row 4").click();
+  expect(document.activeElement).toHaveValue("12a");
   await userEvent.keyboard("{Escape}");
   expect(set.editing?.rowChanges.size ?? 0).toBe(0);
 
