@@ -9,7 +9,14 @@ const show = (...output: ResultTextItem[]) =>
   render(<ActionOutput contextId="block" showIndexes output={output} />);
 
 it("numbers the statements of several texts, which lead to them", async () => {
-  const select = vi.fn(async () => true);
+  const statement = document.createElement("textarea");
+  statement.ariaLabel = "Code";
+  statement.value = "SELECT 1";
+  document.body.append(statement);
+  const select = vi.fn(async () => {
+    statement.select();
+    return true;
+  });
   requisitions.register("editorSelectStatement", select);
   const { container } = await show(
     { content: "first", index: 0 },
@@ -21,7 +28,11 @@ it("numbers the statements of several texts, which lead to them", async () => {
   await userEvent.click(page.getByText("printed"));
   await userEvent.click(page.getByText("third"));
   expect(select.mock.calls).toEqual([[{ contextId: "block", statementIndex: 2 }]]);
+  (page.getByRole("link", { name: "first" }).element() as HTMLElement).focus();
+  await userEvent.keyboard("{Enter}");
+  expect([document.activeElement, statement.value]).toEqual([statement, "SELECT 1"]);
   requisitions.unregister("editorSelectStatement", select);
+  statement.remove();
 });
 
 it("shows objects as trees, with all digits, and other texts as they are", async () => {

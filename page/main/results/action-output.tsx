@@ -122,7 +122,8 @@ export class ActionOutput extends Component<ActionOutputProperties> {
         caption={content}
         data-tooltip={tooltip}
         onClick={() => isLink && this.selectStatement(index)}
-        onKeyDown={({ key }) => isLink && key === "Enter" && this.selectStatement(index)}
+        // The statement gets the focus, and a key that is still held down would write over it.
+        onKeyUp={({ key }) => isLink && key === "Enter" && this.selectStatement(index)}
       />
     );
   };
