@@ -46,13 +46,13 @@ const advices: Advice[] = [
   },
   {
     dbType: DBType.Sqlite,
-    text: /no database file/,
+    text: /There is no database file/,
     say: () =>
-      "An empty database is created there when you open the connection. If yours exists already, check its path and that its drive is connected.",
+      "Opening the connection creates an empty database there if the folder exists. If yours exists already, check its path and that its drive is connected.",
   },
   {
     dbType: DBType.Sqlite,
-    text: /ENOENT/,
+    text: /ENOENT|no database file/,
     say: () =>
       "Check that the folder exists and its drive is connected, or choose the file in the connection's settings.",
   },
