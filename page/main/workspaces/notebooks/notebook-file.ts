@@ -144,9 +144,8 @@ function isPacket(value: unknown): boolean {
 
 /** A picture that is damaged costs no more than itself. */
 export function soundImage(image: unknown): ImageResult | undefined {
-  if (!isRecord(image)) return undefined;
-  const { data, mimeType }: Fields<ImageResult> = image;
-  return isText(data) && isText(mimeType) ? (image as object as ImageResult) : undefined;
+  const { data, mimeType }: Fields<ImageResult> = isRecord(image) ? image : {};
+  return isText(data) && isText(mimeType) ? (image as ImageResult) : undefined;
 }
 
 function isColumn(value: unknown): boolean {
