@@ -121,9 +121,12 @@ it.each([
   expect(format(sql.toLowerCase()).replace(/\s+/g, " ")).toBe(sql);
 });
 
-it("indents the blocks of stored programs", () => {
+it("indents the blocks of stored programs, and leaves comments at the ends of their lines", () => {
   const sql = `delimiter $$
-create procedure p(in a int) begin if a > 1 then select 1; elseif a then set x = 3; else select case
+create procedure p(in a int) begin # starts
+if a > 1 then select 1; -- one
+/* two */ elseif a then set x = 3; /* three */
+else select case
 when 1 then 2 end; end if; l: loop leave l; end loop; while a do set a = 0; end while; repeat set a = 1;
 until a end repeat; case a when 1 then select 1; else begin end;
 end case; end$$
@@ -132,11 +135,12 @@ call p(1);`;
   expect(format(sql)).toBe(
     `DELIMITER $$
 CREATE PROCEDURE p(IN a INT)
-BEGIN
+BEGIN # starts
     IF a > 1 THEN
-        SELECT 1;
+        SELECT 1; -- one
+        /* two */
     ELSEIF a THEN
-        SET x = 3;
+        SET x = 3; /* three */
     ELSE
         SELECT CASE WHEN 1 THEN 2 END;
     END IF;

@@ -14,29 +14,37 @@ import { layOutProgram } from "./program-layout";
 import { layOutTable } from "./table-layout";
 import type { Token } from "./tokens";
 
-/** Lays out statement after statement. Blank lines between them stay, one at a time. */
+/** Lays out statement after statement. */
 export function layOutScript(tokens: Token[], options: FormatOptions): string {
   const layout = new Layout(options);
   let text = "";
   for (let start = 0; start < tokens.length; ) {
     const program = layOutProgram(tokens, start, layout);
     const end = program?.end ?? endOfStatement(tokens, start);
-    const first = tokens[start];
-    if (start > 0) text += first.lines > 1 ? "\n\n" : "\n";
+    if (start > 0) text += gapBefore(tokens, start);
     text += program?.text ?? layout.statement(tokens.slice(start, end), 0);
     start = end;
   }
   return text;
 }
 
-/** After the semicolon and a comment on its line. Comments and client commands stand alone. */
+/**
+ * What comes before a statement. A comment that ends the line of another one stays there, and blank lines
+ * stay, one at a time.
+ */
+export function gapBefore(tokens: Token[], start: number): string {
+  const { kind, lines } = tokens[start];
+  const endsLine = tokens[start + 1]?.lines !== 0;
+  if (kind.endsWith("Comment") && lines === 0 && endsLine) return " ";
+  return lines > 1 ? "\n\n" : "\n";
+}
+
+/** After the semicolon. Comments and client commands stand alone. */
 function endOfStatement(tokens: Token[], start: number): number {
   if (isStandalone(tokens[start])) return start + 1;
   let end = start;
   while (end < tokens.length && tokens[end].kind !== "semicolon") end++;
-  end++;
-  const next = tokens[end];
-  return next?.kind === "lineComment" && next.lines === 0 ? end + 1 : Math.min(end, tokens.length);
+  return Math.min(end + 1, tokens.length);
 }
 
 export function isStandalone({ kind }: Token): boolean {

@@ -1,4 +1,4 @@
-import { isStandalone, type Layout } from "./layout";
+import { gapBefore, isStandalone, type Layout } from "./layout";
 import type { Token } from "./tokens";
 
 const programs = new Set(["PROCEDURE", "FUNCTION", "TRIGGER", "EVENT"]);
@@ -19,21 +19,20 @@ export function layOutProgram(
     if (!tokens[begin] || tokens[begin].kind === "semicolon") return undefined;
     begin++;
   }
-  const head = layout.flow(tokens.slice(start, begin), 0);
-  const lines: string[] = [head];
+  let text = layout.flow(tokens.slice(start, begin), 0);
   const blocks: string[] = [];
   let position = begin;
   while (position < tokens.length) {
     const end = endOfStep(tokens, position);
     const step = tokens.slice(position, end);
     const level = blocksAround(step, blocks);
-    if (step[0].lines > 1) lines.push("");
-    lines.push(layout.indent(level) + layout.statement(step, level));
+    const gap = gapBefore(tokens, position);
+    text += gap + (gap === " " ? "" : layout.indent(level)) + layout.statement(step, level);
     openBlocks(step, blocks);
     position = end;
     if (blocks.length === 0) break;
   }
-  return { text: lines.join("\n"), end: position };
+  return { text, end: position };
 }
 
 /** A step ends with its semicolon or with the word that opens a block. */
