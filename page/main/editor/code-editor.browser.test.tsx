@@ -705,6 +705,14 @@ it("formats a text also when the caret has moved meanwhile, and says that it doe
   answers[1]({ result: "SELECT a FROM t" });
   await expect.poll(() => told.at(-1)).toMatch(/^The text was changed/);
   expect(state.model.getValue()).toBe(formatted.replace(" t", " xt"));
+
+  // With so many changes, too, the caret stays at its word.
+  state.model.setValue("a,b\n".repeat(1000));
+  backend!.setPosition({ lineNumber: 500, column: 3 });
+  await format();
+  await expect.poll(() => answers).toHaveLength(3);
+  answers[2]({ result: "a, b\n".repeat(1000) });
+  await expect.poll(() => backend!.getPosition()).toEqual({ lineNumber: 500, column: 4 });
   send.mockRestore();
   setUi(formerUi);
   stopTelling();

@@ -9,6 +9,9 @@ import type { ScriptingLanguageServices } from "./language-services";
 /** Up to so many characters, the editor component finds out which parts have changed. */
 const longestCompared = 100_000;
 
+/** From so many changes on, it replaces all between the first and the last, and the caret goes to the end. */
+const tooManyChanges = 1000;
+
 const beingFormatted = new WeakSet<ExecutionContext>();
 
 /**
@@ -36,7 +39,8 @@ export async function formatBlock(
       void ui.showInformationMessage(text);
       return [];
     }
-    if (!cancelled.isCancellationRequested && code.length <= longestCompared) return edits;
+    const isSmall = code.length <= longestCompared && countChanges(model, edits) < tooManyChanges;
+    if (!cancelled.isCancellationRequested && isSmall) return edits;
     applyInPlace(model, block, edits);
   } catch (error) {
     // Without its text, nobody waits for it.
@@ -76,6 +80,21 @@ function applyInPlace(
   component.setScrollTop(component.getScrollTop() + moved);
 }
 
+/** How many places differ, with all that is alike between them. */
+function countChanges(model: EditorModel, edits: languages.TextEdit[]): number {
+  let count = 0;
+  for (const { range, text } of edits) {
+    const after = lettersWithBlanks(text);
+    let wasChanged = false;
+    for (const [index, letter] of lettersWithBlanks(model.getValueInRange(range)).entries()) {
+      const isChanged = letter !== after[index];
+      if (isChanged && !wasChanged) count++;
+      wasChanged = isChanged;
+    }
+  }
+  return count;
+}
+
 /** Formatting changes blanks, the case of letters, and quotes around names: all else is counted. */
 function placeInFormatted(code: string, offset: number, formatted: string): number {
   const isAtWord = offset < code.length && isCounted(code, offset);
@@ -85,5 +104,7 @@ function placeInFormatted(code: string, offset: number, formatted: string): numb
   while (count > 0 && place < formatted.length) if (isCounted(formatted, place++)) count--;
   return isAtWord ? place - 1 : place;
 }
+
+const lettersWithBlanks = (text: string) => text.match(/[^ \n\t`][ \n\t`]*/g) ?? [];
 
 const isCounted = (text: string, place: number) => !" \n\t`".includes(text[place]);
