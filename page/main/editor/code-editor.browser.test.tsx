@@ -193,8 +193,9 @@ it.each([
   ["ostra", "", String.raw`SELECT 'C:\\', 'it\'s'`],
   ["ostra", "NO_BACKSLASH_ESCAPES", String.raw`SELECT 'C:\'`],
   ["sql", "", String.raw`SELECT 'C:\'`],
+  ["sql", "", "SELECT f(a, ' (', b, '))')"],
 ])(
-  "has the quote once that ends a text behind a backslash: %s %s",
+  "has the quote once that ends a text behind a backslash or a bracket: %s %s",
   async (language, sqlMode, text) => {
     const state = createEditorState("", language, { tabId: "test", sqlMode });
     const { end } = await showEditor(state);

@@ -5,7 +5,8 @@ import { monaco } from "./monaco";
 /**
  * The editor adds the closing bracket to an opening one. After Enter between the two it stands on a line
  * of its own, and who types it himself at the end, as one does without looking, would have it twice. So
- * would who ends a text with a backslash, behind which the editor takes each quote for one of the text.
+ * would who ends a text with a backslash, behind which the editor takes each quote for one of the text, or
+ * with a bracket, which often stands alone there.
  */
 export function replaceAddedBrackets(component: editor.ICodeEditor): IDisposable[] {
   /** Marks from the opening bracket to the added one. They last while the caret is between them. */
@@ -14,6 +15,12 @@ export function replaceAddedBrackets(component: editor.ICodeEditor): IDisposable
   const forget = (ids: string[]) => {
     component.getModel()?.deltaDecorations(ids, []);
     pairs = pairs.filter((id) => !ids.includes(id));
+  };
+
+  /** Undone together with the key. */
+  const apply = ({ edit, selections }: Change) => {
+    component.popUndoStop();
+    component.executeEdits("replaceAddedBracket", [edit], selections);
   };
 
   const follow = (text: string): void => {
@@ -28,13 +35,18 @@ export function replaceAddedBrackets(component: editor.ICodeEditor): IDisposable
     const last = pairs.at(-1);
     const pair = last && rangeOf(last);
     if (!pair) return;
+    if (/^(\(\)|\[\]|\{\})$/.test(text)) {
+      const { column, lineNumber } = caret;
+      const added = new monaco.Range(lineNumber, column, lineNumber, column + 1);
+      const isInText = /^['"]/.test(model.getValueInRange(pair)) && pair.containsRange(added);
+      if (isInText) apply({ edit: { range: added, text: "" } });
+      return;
+    }
     const replace = /^['"]$/.test(text) ? withoutAddedQuote : withoutAddedBracket;
     const change = replace(text, model, caret, pair);
     if (!change) return;
     forget([last]);
-    // Undone together with the key.
-    component.popUndoStop();
-    component.executeEdits("replaceAddedBracket", [change.edit], change.selections);
+    apply(change);
   };
 
   return [
