@@ -206,6 +206,11 @@ it.each<[string, string, string, Partial<FormatOptions>?]>([
     "SELECT LEFT(name, 20), RIGHT(name, 20)\nFROM a_table_with_a_long_name\nWHERE its_column = 1\nLIMIT 5",
     { maxInlineLength: 40 },
   ],
+  [
+    "comments above what they are about",
+    "select a,\n-- b\nb from t -- t\n-- c\nwhere c\n/* d */\nand d",
+    "SELECT\n    a,\n    -- b\n    b\nFROM t -- t\n-- c\nWHERE c\n    /* d */\n    AND d",
+  ],
   ["the case as it was", "Select a From t", "Select a\nFrom t", { keywordCase: "preserve" }],
 ])("writes %s", (_, sql, expected, options) => {
   expect(format(sql, options)).toBe(expected);

@@ -4,6 +4,7 @@ import {
   type Group,
   gap,
   inline,
+  isComment,
   isGroup,
   lastToken,
   type Node,
@@ -33,9 +34,9 @@ export function layOutScript(tokens: Token[], options: FormatOptions): string {
  * stay, one at a time.
  */
 export function gapBefore(tokens: Token[], start: number): string {
-  const { kind, lines } = tokens[start];
+  const { lines } = tokens[start];
   const endsLine = tokens[start + 1]?.lines !== 0;
-  if (kind.endsWith("Comment") && lines === 0 && endsLine) return " ";
+  if (isComment(tokens[start]) && lines === 0 && endsLine) return " ";
   return lines > 1 ? "\n\n" : "\n";
 }
 
@@ -47,13 +48,15 @@ function endOfStatement(tokens: Token[], start: number): number {
   return Math.min(end + 1, tokens.length);
 }
 
-export function isStandalone({ kind }: Token): boolean {
-  return kind === "command" || kind === "lineComment" || kind === "blockComment";
-}
+export const isStandalone = (token: Token) => token.kind === "command" || isComment(token);
+
+const isLineOfComment = (node: Node | undefined) =>
+  node !== undefined && !isGroup(node) && isComment(node) && node.lines > 0;
 
 const queryStarts = new Set(["SELECT", "WITH", "INSERT", "REPLACE", "UPDATE", "DELETE", "VALUES"]);
 const joinWords = new Set(["NATURAL", "LEFT", "RIGHT", "INNER", "CROSS", "OUTER", "JOIN"]);
 const logicalClauses = new Set(["WHERE", "HAVING", "JOIN"]);
+const logicalWords = new Set(["AND", "OR", "XOR"]);
 
 /** Writes single statements and their parts, each from a level of indentation on. */
 export class Layout {
@@ -100,17 +103,15 @@ export class Layout {
     return this.flow(head, level) + inner + this.items(items, level + 1).join(inner);
   }
 
-  /** Breaks before each AND and OR, not before the AND of a BETWEEN. */
+  /** Breaks before each AND and OR, not before the AND of a BETWEEN, and before comments between them. */
   private conditions(nodes: Node[], level: number): string {
-    const parts: Node[][] = [[]];
     let between = false;
-    for (const node of nodes) {
+    const parts = splitBefore(nodes, (node) => {
       const word = wordOf(node);
-      if (word === "AND" && between) between = false;
-      else if (word === "AND" || word === "OR" || word === "XOR") parts.push([]);
-      if (word === "BETWEEN") between = true;
-      parts.at(-1)?.push(node);
-    }
+      const endsBetween = between && word === "AND";
+      between = word === "BETWEEN" || (between && !endsBetween);
+      return !endsBetween && (logicalWords.has(word) || isLineOfComment(node));
+    });
     return parts
       .map((part, index) => this.flow(part, index ? level + 1 : level))
       .join(`\n${this.indent(level + 1)}`);
@@ -120,15 +121,22 @@ export class Layout {
     return items.map((item) => this.flow(item, level));
   }
 
-  /** One after the other; only parentheses that are too long are opened up. */
+  /**
+   * One after the other; only parentheses that are too long are opened up. Comments that have lines of their
+   * own keep them, and those at the beginning are no part of what stands below.
+   */
   flow(nodes: Node[], level: number): string {
     let text = "";
+    let hasBegun = false;
     let before: Token | undefined;
     let beforeThat: Token | undefined;
     for (const node of nodes) {
       const first = firstToken(node);
-      if (before?.kind === "lineComment") text += `\n${this.indent(level + 1)}`;
-      else if (before) text += gap(before, first, beforeThat);
+      const isBelow = first.lines > 0 && (!hasBegun || isComment(first));
+      if (before && (before.kind === "lineComment" || isBelow)) {
+        text += `\n${this.indent(hasBegun ? level + 1 : level)}`;
+      } else if (before) text += gap(before, first, beforeThat);
+      hasBegun ||= !isComment(first);
       text += isGroup(node)
         ? this.group(node, before, level, columnOf(text, level, this))
         : node.text;
@@ -234,7 +242,7 @@ const clauseStarts: Record<string, string | undefined> = {
 };
 
 function splitClauses(nodes: Node[]): Node[][] {
-  return splitBefore(nodes, (node, index) => {
+  const startsClause = (node: Node, index: number) => {
     const word = wordOf(node);
     const before = wordOf(nodes[index - 1]);
     const after = wordOf(nodes[index + 1]);
@@ -246,6 +254,12 @@ function splitClauses(nodes: Node[]): Node[][] {
     if (word === "SET") return before !== "CHARACTER";
     const next = clauseStarts[word];
     return next === undefined || next === after;
+  };
+  return splitBefore(nodes, (_, index) => {
+    // Comments above a clause are none of the one before.
+    let start = index;
+    while (isLineOfComment(nodes[start])) start++;
+    return start === nodes.length || startsClause(nodes[start], start);
   });
 }
 

@@ -41,14 +41,16 @@ export function wordOf(node: Node | undefined): string {
   return node && !isGroup(node) && node.kind === "word" ? node.word : "";
 }
 
-/** The nodes on one line; nothing when a comment needs the end of a line. */
+export const isComment = ({ kind }: Token) => kind === "lineComment" || kind === "blockComment";
+
+/** The nodes on one line; nothing when a comment needs the end of a line, or has one of its own. */
 export function inline(nodes: Node[]): string | undefined {
   let text = "";
   let before: Token | undefined;
   let beforeThat: Token | undefined;
   for (const token of flatten(nodes)) {
     if (token.kind === "lineComment" || token.kind === "command") return undefined;
-    if (token.text.includes("\n")) return undefined;
+    if (token.text.includes("\n") || (isComment(token) && token.lines > 0)) return undefined;
     text += (before ? gap(before, token, beforeThat) : "") + token.text;
     beforeThat = before;
     before = token;
