@@ -22,6 +22,9 @@ export interface StatementLanguage {
 /** After so many milliseconds without an edit the changed statements are checked. */
 const pauseBeforeCheck = 150;
 
+/** Errors go as soon as they are mended, but nobody wants to see them in each word that is half written. */
+const pauseBeforeErrors = 600;
+
 /** So many answers are remembered, for statements of so many characters. */
 const knownAnswers = 5000;
 const longestKnown = 10_000;
@@ -42,6 +45,7 @@ export class LiveStatements {
   private firstUnchecked = 0;
   /** Where the user is at work, until the statements there have been checked. */
   private editedAt?: number;
+  private lastEdit = 0;
   private timer?: ReturnType<typeof setTimeout>;
   private hasEnded = false;
 
@@ -68,6 +72,7 @@ export class LiveStatements {
   edit(changes: readonly Change[]): void {
     this.list.edit(changes);
     this.editedAt = changes.at(-1)?.rangeOffset;
+    this.lastEdit = Date.now();
     clearTimeout(this.timer);
     this.timer = setTimeout(this.check, pauseBeforeCheck);
   }
@@ -140,10 +145,15 @@ export class LiveStatements {
     const tail = state === StatementFinishState.Complete ? delimiter.length : 0;
     const sql = this.block.read(start, start + length - tail);
     const problems = await this.problemsOf(sql);
-    // Changed or gone meanwhile: its new text has its own turn.
-    const now = this.statements[index] === statement ? index : this.statements.indexOf(statement);
-    if (this.hasEnded || now < 0 || statement.version !== version) return;
-    this.marks.setErrors(statement, this.list.startOf(now), problems);
+    const show = () => {
+      // Changed or gone meanwhile: its new text has its own turn.
+      const now = this.statements[index] === statement ? index : this.statements.indexOf(statement);
+      if (this.hasEnded || now < 0 || statement.version !== version) return;
+      this.marks.setErrors(statement, this.list.startOf(now), problems);
+    };
+    const pause = this.lastEdit + pauseBeforeErrors - Date.now();
+    if (problems.length > 0 && pause > 0) setTimeout(show, pause);
+    else show();
   }
 
   private async problemsOf(sql: string): Promise<readonly Problem[]> {
