@@ -110,7 +110,7 @@ it("keeps blocks and statements where they belong in random edits with undo", as
   end();
 });
 
-it("marks what has failed, and no other text that stands there by then", async () => {
+it("marks and finds what has failed, and marks no other text that stands there by then", async () => {
   const { contexts, end, model } = createNotebook("SELECT 1;\nSELECT a;");
   const block = contexts.content[0] as SQLExecutionContext;
   const marked = () =>
@@ -126,6 +126,7 @@ it("marks what has failed, and no other text that stands there by then", async (
   await block.splittingDone();
   block.markExecutionError(failing.index);
   expect(marked()).toEqual(["SELECT a"]);
+  expect(model.getValueInRange(block.rangeOf(failing.index)!)).toBe("SELECT a;");
 
   block.clearExecutionErrors();
   edit(model, [3, 8, 3, 9], "b");

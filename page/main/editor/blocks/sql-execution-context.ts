@@ -172,12 +172,16 @@ export class SQLExecutionContext extends ExecutionContext {
     });
   }
 
-  /** The whole of a statement, by its index, in the text of all blocks. */
+  /** The whole of a statement that has run, by its index then, in the text of all blocks. */
   rangeOf(index: number): IRange | undefined {
-    const statement = this.statements[index];
+    const { statements, taken } = this;
+    const place = statements.indexOf(taken.statements[index]);
+    // All are others once the text has been written anew.
+    const now = place < 0 ? index : place;
+    const statement = statements[now];
     if (!statement) return undefined;
     const content = Math.max(statement.content, 0);
-    const start = (this.live?.list.startOf(index) ?? 0) + content;
+    const start = (this.live?.list.startOf(now) ?? 0) + content;
     return this.fromLocal({ start, length: statement.length - content });
   }
 
