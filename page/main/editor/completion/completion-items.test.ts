@@ -1,6 +1,6 @@
 import { expect, it } from "vitest";
 import { CompletionKind } from "../../../parsing/common/service-enums";
-import { snippetOf, suggestName } from "./completion-items";
+import { isCallAt, snippetOf, suggestName } from "./completion-items";
 import { replacedColumn } from "./replaced-range";
 
 it.each([
@@ -18,12 +18,14 @@ it.each([
 });
 
 it.each([
-  ["COUNT()", false, "COUNT($0)"],
-  ["COUNT()", true, "COUNT"],
-  ["NOW()", false, "NOW()"],
-  ["`a$b}`", false, "`a\\$b\\}`"],
-])("puts %j in as a snippet (before a parenthesis: %s)", (text, hasParentheses, expected) => {
-  expect(snippetOf(text, hasParentheses)).toBe(expected);
+  ["COUNT()", "SELECT |", "COUNT($0)"],
+  ["COUNT()", "SELECT |(*)", "COUNT"],
+  ["p()", "DROP PROCEDURE IF EXISTS shop.|;", "p"],
+  ["NOW()", "SELECT |", "NOW()"],
+  ["`a$b}`", "SELECT |", "`a\\$b\\}`"],
+])("puts %j into %j as the snippet %j", (text, line, expected) => {
+  const column = line.indexOf("|") + 1;
+  expect(snippetOf(text, isCallAt(line.replace("|", ""), column, column))).toBe(expected);
 });
 
 it.each(["SELECT |pro", "t.|na", "count(|am", "SET |@@ver", "a |", "`|ord", "x+|größe"])(

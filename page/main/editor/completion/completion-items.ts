@@ -72,14 +72,18 @@ const chosenNames = new Set([
 const complete =
   /^(connection_id|cur(date|time)|current_(date|role|time|timestamp|user)|database|found_rows|last_insert_id|now|pi|rand|random|row_count|row_number|schema|(session|system)?_?user|sysdate|uuid|utc_(date|time|timestamp)|version|(dense_|percent_)?rank|cume_dist|changes|last_insert_rowid)\(\)$/i;
 
-/**
- * What the editor puts in, as a snippet: the caret goes between the parentheses of a call. Where some
- * stand already, no others come.
- */
-export function snippetOf(insertText: string, hasParentheses: boolean): string {
+/** Behind these words a routine is named, not called. */
+const beforeName = /\b(function|procedure)\s+(if\s+exists\s+)?([^\s.]+\.)?$/i;
+
+/** Whether a routine comes with parentheses: not where some stand already. */
+export const isCallAt = (line: string, startColumn: number, column: number) =>
+  line[column - 1] !== "(" && !beforeName.test(line.slice(0, startColumn - 1));
+
+/** What the editor puts in, as a snippet: the caret goes between the parentheses of a call. */
+export function snippetOf(insertText: string, isCall: boolean): string {
   const escaped = insertText.replace(/[\\$}]/g, "\\$&");
   if (!escaped.endsWith("()")) return escaped;
-  if (hasParentheses) return escaped.slice(0, -2);
+  if (!isCall) return escaped.slice(0, -2);
   return complete.test(insertText) ? escaped : `${escaped.slice(0, -1)}$0)`;
 }
 

@@ -5,7 +5,7 @@ import type {
 } from "../../../app/code-editor/block-providers";
 import type { ExecutionContext } from "../blocks/execution-context";
 import { SQLExecutionContext } from "../blocks/sql-execution-context";
-import { snippetOf } from "../completion/completion-items";
+import { isCallAt, snippetOf } from "../completion/completion-items";
 import { replacedColumn } from "../completion/replaced-range";
 import { sqlSuggestions } from "../completion/sql-completion";
 import type { EditorModel } from "../editor-model";
@@ -46,7 +46,8 @@ export class ScriptingLanguageServices implements BlockLanguageServices {
   ): Promise<languages.CompletionList | undefined> {
     const model = modelOf(block) as EditorModel;
     const { column, lineNumber } = position;
-    const startColumn = replacedColumn(model.getLineContent(lineNumber), column);
+    const line = model.getLineContent(lineNumber);
+    const startColumn = replacedColumn(line, column);
     const range = new monaco.Range(lineNumber, startColumn, lineNumber, column);
     // The editor would use an answer for the next word too, and not ask again.
     const isStillWanted = () =>
@@ -59,10 +60,10 @@ export class ScriptingLanguageServices implements BlockLanguageServices {
     const found = await sqlSuggestions(block, block.toLocal(position), symbols, isStillWanted);
     if (!isStillWanted()) return undefined;
     const { CompletionItemInsertTextRule, CompletionItemKind } = monaco.languages;
-    const hasParentheses = model.getLineContent(lineNumber)[column - 1] === "(";
+    const isCall = isCallAt(line, startColumn, column);
     const suggestions: languages.CompletionItem[] = found.map(({ icon, insertText, ...item }) => ({
       ...item,
-      insertText: snippetOf(insertText, hasParentheses),
+      insertText: snippetOf(insertText, isCall),
       insertTextRules: CompletionItemInsertTextRule.InsertAsSnippet,
       kind: CompletionItemKind[icon],
       range,
