@@ -98,9 +98,12 @@ function lengthOf(values: unknown[]): number {
 
 const usualRoom = 1 << 18;
 
+/** Most statements answer little, and a new piece of the usual size takes longer than they do. */
+const firstRoom = 1 << 12;
+
 /** A text under construction, as UTF-8. Its memory serves for the next one. */
 class TextBytes {
-  private bytes = Buffer.allocUnsafe(usualRoom);
+  private bytes = Buffer.allocUnsafe(firstRoom);
   length = 0;
 
   add(text: string): void {
@@ -120,7 +123,7 @@ class TextBytes {
   private makeRoom(size: number): void {
     const needed = this.length + size;
     if (needed <= this.bytes.length) return;
-    const larger = Buffer.allocUnsafe(Math.max(needed, this.bytes.length * 2));
+    const larger = Buffer.allocUnsafe(Math.max(needed, usualRoom, this.bytes.length * 2));
     this.bytes.copy(larger, 0, 0, this.length);
     this.bytes = larger;
   }

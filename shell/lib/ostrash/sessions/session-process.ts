@@ -186,13 +186,14 @@ function writeFrame(kind: FrameKind, content: Uint8Array): void {
   }
 }
 
+const readPiece = Buffer.allocUnsafe(65536);
+
 function readLine(descriptor: number): string {
   const pieces: Buffer[] = [];
   for (;;) {
-    const piece = Buffer.allocUnsafe(65536);
-    const length = readSync(descriptor, piece);
+    const length = readSync(descriptor, readPiece);
     if (length === 0) leave();
-    pieces.push(piece.subarray(0, length));
-    if (piece[length - 1] === 10) return Buffer.concat(pieces).toString();
+    pieces.push(Buffer.from(readPiece.subarray(0, length)));
+    if (readPiece[length - 1] === 10) return Buffer.concat(pieces).toString();
   }
 }
