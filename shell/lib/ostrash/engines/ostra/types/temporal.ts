@@ -60,7 +60,7 @@ export function parseMoment(value: unknown, incomplete = false, here = ownZone):
     hour: Number(hour ?? 0),
     minute: Number(minute ?? 0),
     second: Number(second ?? 0),
-    micro: Number((fraction ?? "").slice(0, 6).padEnd(6, "0")),
+    micro: fraction ? Number(fraction.slice(0, 6).padEnd(6, "0")) : 0,
     hasTime: hour !== undefined,
     isAgain: text[13] === again,
   };
@@ -134,8 +134,11 @@ export function movedStamp(text: string, from: string, to: string): string {
   return isKnown ? formatStamp(moved, Math.max(0, text.length - 20)) : text;
 }
 
+const monthLengths = [31, 28, 31, 30, 31, 30, 31, 31, 30, 31, 30, 31];
+
 export function daysIn(year: number, month: number): number {
-  return new Date(Date.UTC(2000 + (year % 400), month, 0)).getUTCDate();
+  const isLeap = year % 4 === 0 && (year % 100 !== 0 || year % 400 === 0);
+  return month === 2 && isLeap ? 29 : monthLengths[month - 1];
 }
 
 export function formatDate({ year, month, day }: Moment): string {
@@ -163,11 +166,14 @@ export function roundMoment(moment: Moment, digits: number): Moment {
     : { ...moment, ...fromMicros(toMicros(moment) + BigInt(micro - moment.micro), true) };
 }
 
+/** Milliseconds from 1970 to the day. */
+const midnightOf = ({ year, month, day }: Moment) =>
+  new Date(0).setUTCFullYear(year, month - 1, day);
+
 /** Microseconds since 1970 on the moment's own clock. */
-export function toMicros({ year, month, day, hour, minute, second, micro }: Moment): bigint {
-  // JavaScript means other years by 0 to 99, so it is asked 400 years later, when all days are the same.
-  const later = Date.UTC(year + 400, month - 1, day, hour, minute, second);
-  return BigInt(later - 146_097 * 86_400_000) * 1000n + BigInt(micro);
+export function toMicros(moment: Moment): bigint {
+  const seconds = (moment.hour * 60 + moment.minute) * 60 + moment.second;
+  return BigInt(midnightOf(moment) + seconds * 1000) * 1000n + BigInt(moment.micro);
 }
 
 export function fromMicros(micros: bigint, hasTime: boolean): Moment {
@@ -187,10 +193,9 @@ export function fromMicros(micros: bigint, hasTime: boolean): Moment {
 
 /** Days since the year 0, as TO_DAYS counts them. */
 export function dayNumber(moment: Moment): number {
-  const midnight = toMicros({ ...moment, hour: 0, minute: 0, second: 0, micro: 0 });
   // The server's year 0 has no leap day.
   const isBeforeLeapDay = moment.year === 0 && moment.month < 3;
-  return Number(midnight / 86_400_000_000n) + 719_528 + (isBeforeLeapDay ? 1 : 0);
+  return midnightOf(moment) / 86_400_000 + 719_528 + (isBeforeLeapDay ? 1 : 0);
 }
 
 /** Reads a length of time, "[-][days ]hours:minutes:seconds.fraction", in microseconds. */
