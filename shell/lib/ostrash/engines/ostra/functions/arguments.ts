@@ -24,6 +24,7 @@ export const convert: Record<Kind, (value: Value, zone?: () => string) => Value>
   bytes: (value) => (value instanceof Uint8Array ? value : Buffer.from(asText(value))),
   number: (value) => (typeof value === "number" ? value : Number(toNumber(value))),
   whole: (value) => {
+    if (Number.isSafeInteger(value)) return value || 0;
     const whole = Number(toWhole(value));
     return Math.max(-Number.MAX_SAFE_INTEGER, Math.min(Number.MAX_SAFE_INTEGER, whole));
   },

@@ -40,8 +40,14 @@ function placeOf(part: string, source: string, from: number): number {
 const isSame = (one: Value, other: Value) =>
   asText(one).toLowerCase() === asText(other).toLowerCase();
 
+/** Half an emoji. A text without any has as many characters as units, which need no counting. */
+const wide = /[\ud800-\udfff]/;
+
 /** The characters of a text; an emoji is one of them. */
-const lengthOf = (source: string) => [...source].length;
+const lengthOf = (source: string) => (wide.test(source) ? [...source].length : source.length);
+
+const between = (source: string, from: number, to: number) =>
+  wide.test(source) ? [...source].slice(from, to).join("") : source.slice(from, to);
 
 /** No value is longer than what may travel to a client. */
 const longest = 67_108_864;
@@ -462,10 +468,10 @@ export const textFunctions: FunctionTable = {
     type: text,
     takes: ["letters", "whole", "whole"],
     run: ([source, from, length]: [string, number, number?]) => {
-      const letters = [...source];
-      const at = from < 0 ? letters.length + from : from - 1;
-      const end = length === undefined ? letters.length : at + length;
-      return at < 0 ? "" : letters.slice(at, Math.max(at, end)).join("");
+      const whole = lengthOf(source);
+      const at = from < 0 ? whole + from : from - 1;
+      const end = length === undefined ? whole : at + length;
+      return at < 0 ? "" : between(source, at, Math.max(at, end));
     },
   },
   SUBSTRING_INDEX: {

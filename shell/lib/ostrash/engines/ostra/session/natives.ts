@@ -72,13 +72,13 @@ export class Natives {
     const { context } = this;
     const kinds = Array.from({ length: 100 }, (_, index) => kindOf(takes, index));
     const hasLetters = kinds.includes("letters");
+    const isBytesForLetters = (value: unknown, index: number) =>
+      value instanceof Uint8Array && kinds[index] === "letters";
     this.database.function(
       sqlName,
       { varargs: true, deterministic: !varies },
       (...args: unknown[]) => {
-        const isBinary =
-          hasLetters &&
-          args.some((value, index) => value instanceof Uint8Array && kinds[index] === "letters");
+        const isBinary = hasLetters && args.some(isBytesForLetters);
         for (let index = 0; index < args.length; index++) {
           const kind = kinds[index];
           if (args[index] !== null) {
