@@ -1,6 +1,6 @@
 import { serverError } from "../errors";
 import type { Value } from "../types/column-type";
-import { type Decimal, operations, packed, readDecimal, rounded } from "../types/decimal";
+import { type Decimal, operations, packed, readDecimal, rounded, unitsOf } from "../types/decimal";
 import { formatJson, type Json, parseJson } from "../types/json";
 import { asText } from "../types/store";
 import { toWhole } from "./arguments";
@@ -16,29 +16,50 @@ export interface AggregateFunction<State = unknown> {
 }
 
 interface Sum {
-  count: bigint;
+  count: number;
   total: Decimal;
+  /** Digits behind the point of the result. */
+  scale: number;
+  /** What most values add up to, in the smallest unit of the result, until it is no longer exact. */
+  units: number;
 }
 
+const largestUnits = 2 ** 52;
+
 /** Sums exactly; the last argument is the scale of the result. */
-const summing = (
-  result: (sum: Sum, scale: number) => Decimal,
-): AggregateFunction<Sum & { scale: number }> => {
+const summing = (result: (sum: Sum) => Decimal): AggregateFunction<Sum> => {
+  const add = (state: Sum, value: Decimal) => {
+    state.total = operations["+"](state.total, value, 0)!;
+  };
   const change =
-    (sign: "+" | "-", step: bigint): AggregateFunction<Sum & { scale: number }>["step"] =>
+    (sign: 1 | -1): AggregateFunction<Sum>["step"] =>
     (state, value, scale) => {
       if (value === null) return state;
-      state.total = operations[sign](state.total, readDecimal(value)!, 0)!;
-      state.count += step;
+      state.count += sign;
       state.scale = Number(scale);
+      const units = typeof value === "number" ? unitsOf(value, state.scale) : undefined;
+      if (units === undefined) {
+        const { units, scale } = readDecimal(value)!;
+        add(state, { units: BigInt(sign) * units, scale });
+      } else {
+        state.units += sign * units;
+        if (Math.abs(state.units) > largestUnits) takeUnits(state);
+      }
       return state;
     };
+  const takeUnits = (state: Sum) => {
+    add(state, { units: BigInt(state.units), scale: state.scale });
+    state.units = 0;
+  };
   return {
-    start: () => ({ count: 0n, total: { units: 0n, scale: 0 }, scale: 0 }),
-    step: change("+", 1n),
-    inverse: change("-", -1n),
-    result: (state) =>
-      state.count > 0n ? packed(rounded(result(state, state.scale), state.scale)) : null,
+    start: () => ({ count: 0, total: { units: 0n, scale: 0 }, scale: 0, units: 0 }),
+    step: change(1),
+    inverse: change(-1),
+    result: (state) => {
+      if (state.count === 0) return null;
+      takeUnits(state);
+      return packed(rounded(result(state), state.scale));
+    },
   };
 };
 
@@ -118,7 +139,8 @@ const plainFunctions: Record<string, AggregateFunction<any>> = {
   BIT_XOR: combining(0n, (one, other) => one ^ other),
   DECIMAL_SUM: summing(({ total }) => total),
   DECIMAL_AVG: summing(
-    ({ total, count }, scale) => operations["/"](total, { units: count, scale: 0 }, scale + 9)!,
+    ({ count, scale, total }) =>
+      operations["/"](total, { units: BigInt(count), scale: 0 }, scale + 9)!,
   ),
   VAR_POP: spread(population),
   VAR_SAMP: spread(sample),

@@ -245,6 +245,7 @@ export const numberHelpers: FunctionTable = {
   },
   CAST_INTEGER: {
     run: ([value, isUnsigned], { warn }) => {
+      if (Number.isSafeInteger(value) && (value >= 0 || !isUnsigned)) return value;
       const whole = toWhole(value);
       // Whole numbers change their sign, floats stop at the end of the range.
       const highest = isUnsigned || typeof value !== "number" ? 2n ** 64n : 2n ** 63n;

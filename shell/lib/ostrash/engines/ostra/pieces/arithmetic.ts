@@ -207,8 +207,8 @@ export function calculateWhole(
   // A variable can hold a fraction where a whole number was expected.
   if (result.scale > 0) return packed(result);
   const { units } = result;
-  const [lowest, highest] = isUnsigned ? [0n, 2n ** 64n] : [-(2n ** 63n), 2n ** 63n];
-  if (units < lowest || units >= highest) {
+  const fits = isUnsigned ? BigInt.asUintN(64, units) : BigInt.asIntN(64, units);
+  if (units !== fits) {
     throw outOfRange(isUnsigned ? "BIGINT UNSIGNED" : "BIGINT", mark, one, other);
   }
   return Number.isSafeInteger(Number(units)) ? Number(units) : units;

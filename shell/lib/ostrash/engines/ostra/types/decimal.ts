@@ -10,6 +10,11 @@ export interface Decimal {
 /** SQLite's own numbers keep so many digits; decimals that may have more are kept as texts. */
 export const exactDigits = 15;
 
+const shortUnits = 10n ** BigInt(exactDigits);
+
+const isShort = ({ units, scale }: Decimal) =>
+  units < shortUnits && units > -shortUnits && scale <= 22;
+
 const mostDigits = 65;
 
 const power = remembered((exponent: number) => 10n ** BigInt(exponent));
@@ -17,21 +22,36 @@ const power = remembered((exponent: number) => 10n ** BigInt(exponent));
 /** Reads a number in any of its forms; a text that is none at all gives nothing. */
 export function readDecimal(value: Value): Decimal | undefined {
   if (typeof value === "bigint") return { units: value, scale: 0 };
-  if (typeof value === "number") {
-    // Most have few digits, which are found ten times as fast without a text.
-    for (let scale = 0, unit = 1; scale <= 4; scale++, unit *= 10) {
-      const units = Math.round(value * unit);
-      if (units / unit === value && Math.abs(units) < 10 ** exactDigits) {
-        return { units: BigInt(units), scale };
-      }
-    }
-  }
+  const short = typeof value === "number" ? shortDecimal(value) : undefined;
+  if (short) return short;
   const match = /^\s*([+-]?)(\d*)(?:\.(\d*))?(?:e([+-]?\d+))?\s*$/i.exec(String(value ?? ""));
   const [, sign, whole, fraction = "", exponent = "0"] = match ?? [];
   if (!match || whole + fraction === "") return undefined;
   const units = BigInt(whole + fraction) * (sign === "-" ? -1n : 1n);
   const scale = fraction.length - Math.min(Number(exponent), 1000);
   return scale >= 0 ? { units, scale } : { units: units * power(-scale), scale: 0 };
+}
+
+const unitsAt = Array.from({ length: exactDigits + 1 }, (_, scale) => Number(`1e${scale}`));
+
+/**
+ * A number as a whole one with a scale, where both are exact. No two decimals of up to 15 digits are the
+ * same number, so the one that is found here is meant.
+ */
+export function unitsOf(value: number, scale: number): number | undefined {
+  const unit = unitsAt[scale];
+  const units = Math.round(value * unit);
+  return units / unit === value && Math.abs(units) < unitsAt[exactDigits] ? units : undefined;
+}
+
+/** Most numbers have few digits behind the point, and reading their texts would take three times as long. */
+function shortDecimal(value: number): Decimal | undefined {
+  if (Number.isSafeInteger(value)) return { units: BigInt(value), scale: 0 };
+  for (let scale = 1; scale <= 6; scale++) {
+    const units = unitsOf(value, scale);
+    if (units !== undefined) return { units: BigInt(units), scale };
+  }
+  return undefined;
 }
 
 /** Rounds half away from zero, or with `cut` towards it. A negative scale rounds whole digits. */
@@ -64,10 +84,8 @@ export function wholeDigits({ units, scale }: Decimal): number {
 
 /** The form in which SQLite keeps and compares it: a number while that is exact, else its digits. */
 export function packed(decimal: Decimal): number | string {
-  const units = Number(decimal.units);
-  // Both sides of this quotient are exact, so that it is the number of its digits.
-  if (Math.abs(units) < 10 ** exactDigits && decimal.scale <= 22)
-    return units / 10 ** decimal.scale;
+  // Both are exact as numbers, so that the quotient is the nearest one.
+  if (isShort(decimal)) return Number(decimal.units) / Number(power(decimal.scale));
   const text = writeDecimal(decimal);
   const shortest = text.includes(".") ? text.replace(/\.?0+$/, "") : text;
   const digits = shortest.replace(/^-?0?\.?0*|\./g, "").length;
@@ -113,17 +131,20 @@ export const operations: Record<string, Operation> = {
 };
 
 export function isTooLong(decimal: Decimal): boolean {
+  if (isShort(decimal)) return false;
   return wholeDigits(decimal) + decimal.scale > mostDigits && wholeDigits(decimal) > 0;
 }
 
 const reversed = (digits: string) => digits.replace(/\d/g, (digit) => String(9 - Number(digit)));
 
 /** A text that sorts as the number does. */
-export function sortKey(decimal: Decimal): string {
-  const [whole, fraction = ""] = writeDecimal(decimal).replace("-", "").split(".");
-  const digits = whole.replace(/^0+/, "");
-  const key = `${String(digits.length).padStart(2, "0")}${digits}.${fraction.replace(/0+$/, "")}`;
-  return decimal.units < 0n ? `-${reversed(key)}~` : `0${key}`;
+export function sortKey({ units, scale }: Decimal): string {
+  const digits = units === 0n ? "" : String(units < 0n ? -units : units);
+  const length = Math.max(0, digits.length - scale);
+  let fraction = digits.slice(length).padStart(scale, "0");
+  while (fraction.endsWith("0")) fraction = fraction.slice(0, -1);
+  const key = `${length < 10 ? "0" : ""}${length}${digits.slice(0, length)}.${fraction}`;
+  return units < 0n ? `-${reversed(key)}~` : `0${key}`;
 }
 
 export function fromSortKey(key: string): Decimal {
