@@ -38,6 +38,7 @@ const statements = [
   ],
   ["GROUP BY", 3, () => "SELECT kind, count(*), sum(price) FROM item GROUP BY kind"],
   ["SELECT by a long decimal", 100, (i) => `SELECT * FROM payment WHERE amount = ${i}.25`],
+  ["SUM of long decimals", 10, () => "SELECT sum(amount) FROM payment"],
   ["MAX of long decimals", 100, () => "SELECT max(amount) FROM payment"],
   [
     "join by long decimals",
