@@ -14,6 +14,7 @@ import {
   type Menu,
 } from "../../controls";
 import { connectionTileTags } from "../connections/tags/connection-tags";
+import { folderCaptions, folderPathOf } from "../connections/tree/folder-paths";
 import { addMenu } from "../documents/commands/workplace-commands";
 import type { Workplace } from "../documents/workplace";
 import type { Workspace } from "../documents/workspaces";
@@ -87,12 +88,16 @@ export class TitleBar extends Component<TitleBarProperties> {
         onSelect={(_final, [id]) => id !== undefined && void workplace.show(id)}
       >
         {workspaces.map((each) => {
-          const { caption, id, kind } = each;
+          const { caption, details, id, kind } = each;
           const picture = <Icon src={iconOf(each)} />;
+          const hasNamesake = workspaces.some(
+            (other) => other !== each && other.caption === caption,
+          );
           return (
             <DropdownItem key={id} id={id} caption={caption} picture={picture}>
               {picture}
               <span className="ellipsis">{caption}</span>
+              {hasNamesake && details && <Folder details={details} />}
               {kind === "connection" && (
                 <Button
                   id={`closeWorkspace-${id}`}
@@ -159,6 +164,11 @@ export function sideBarToggle(command: Command, isOpen: boolean): ReactNode {
       {commandButtons([{ ...command, icon, title }], undefined, "desktopWorkspaceTitlebarButton")}
     </div>
   );
+}
+
+/** Drawn when the list opens: the connection can have moved since the title bar was drawn. */
+function Folder({ details }: { details: ConnectionDetails }): ReactNode {
+  return <span className="folder">{folderPathOf(folderCaptions(details.folderPath))}</span>;
 }
 
 /** Of the session on the screen, if it has one. */
