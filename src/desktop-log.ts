@@ -35,6 +35,7 @@ export function errorMessage(error: unknown) {
 /** "EACCES: permission denied, open '/a.sql'" is for logs. Users read "Permission denied: /a.sql". */
 export function messageForUser(error: unknown) {
   const message = errorMessage(error);
-  const [, first, rest, path] = /^E[A-Z]+: (.)([^,]*), \w+ '(.*)'$/s.exec(message) ?? [];
-  return first ? `${first.toUpperCase()}${rest}: ${path}` : message;
+  const [, first, rest, path] = /^E[A-Z]+: (.)([^,]*), \w+(?: '(.*)')?$/s.exec(message) ?? [];
+  if (!first) return message;
+  return first.toUpperCase() + rest + (path ? `: ${path}` : "");
 }
