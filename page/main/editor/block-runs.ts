@@ -1,4 +1,4 @@
-import type { editor, IPosition } from "monaco-editor";
+import type { editor, IPosition, Position } from "monaco-editor";
 import { MessageType } from "../../base/protocol-enums";
 import { EditorMode, LoadingState } from "../../base/ui-enums";
 import { requisitions } from "../../messaging";
@@ -50,7 +50,7 @@ export interface RunCallbacks {
   onHelpCommand?(topic: string, language: string): string | undefined;
 }
 
-interface RunHost {
+export interface RunHost {
   readonly component: editor.ICodeEditor;
   readonly model: EditorModel;
   readonly callbacks: RunCallbacks;
@@ -80,30 +80,44 @@ export async function runBlock(host: RunHost, options: EditorExecutionOptions): 
   if (block.isInternal && !(await runInternalCommand(host, block))) return;
   const before = component.getPosition();
   left.delete(block);
-  if (options.advance && contexts.languages) left.set(block, { code: block.code, ...options });
+  if (options.advance && contexts.languages) {
+    left.set(block, { code: block.code, caret: before, ...options });
+  }
   block.executionStarts();
   try {
     await callbacks.onScriptExecution?.(block, request);
   } finally {
     block.executionEnded();
   }
-  // Meanwhile another document may be shown, or the block have gone.
-  const index = contexts.content.indexOf(block);
-  const isShown = component.getModel() === model && index >= 0;
-  // Who comes back later goes on behind it then.
-  if (!isShown) return;
+  // Meanwhile another document may be shown, or this one by another editor.
+  if (left.has(block)) contexts.onRunEnd?.(block);
+  else if (component.getModel() === model && contexts.languages && hasStayed(component, before)) {
+    host.showResult(block);
+  }
+}
+
+/** Goes on behind a block that has run. Who was elsewhere at its end does so when he comes back. */
+export function goOnBehind(host: RunHost, block: ExecutionContext): void {
+  const { component, model } = host;
+  const index = model.executionContexts!.content.indexOf(block);
+  const run = left.get(block);
+  if (!run || index < 0 || block.loadingState !== LoadingState.Idle) return;
   const next = divideTyped(host, block, true);
+  // Who has gone on typing is not taken elsewhere.
+  if (!next && !hasStayed(component, run.caret)) return;
   left.delete(block);
-  if (next) return;
-  const hasStayed = before?.equals(component.getPosition() ?? before);
-  // Who has gone on typing is not taken elsewhere, and a script has only one block.
-  if (!hasStayed || !contexts.languages) return;
-  if (options.advance) host.prepareNextExecutionBlock(index, options.nextLanguage);
-  else host.showResult(block);
+  if (!next) host.prepareNextExecutionBlock(index, run.nextLanguage);
+}
+
+function hasStayed(component: editor.ICodeEditor, before: Position | null): boolean {
+  return before?.equals(component.getPosition() ?? before) ?? false;
 }
 
 /** Blocks that one goes on from once they have run, as they were when they were left. */
-const left = new WeakMap<ExecutionContext, { code: string; nextLanguage?: string }>();
+const left = new WeakMap<
+  ExecutionContext,
+  { code: string; caret: Position | null; nextLanguage?: string }
+>();
 
 /**
  * Makes the next block of what was typed behind the last one since that was left. Else the two would run

@@ -28,9 +28,9 @@ const createNotebook = (text = "", start = languages.start) =>
 
 async function showEditor(state: EditorState, properties: Partial<CodeEditorProperties> = {}) {
   const editor = createRef<CodeEditor>();
-  const draw = (shown: EditorState) => (
+  const draw = (shown: EditorState, key?: string) => (
     <div style={{ display: "flex", height: 500 }}>
-      <CodeEditor ref={editor} savedState={shown} autoFocus {...properties} />
+      <CodeEditor key={key} ref={editor} savedState={shown} autoFocus {...properties} />
     </div>
   );
   const { rerender, unmount } = await render(draw(state));
@@ -38,7 +38,8 @@ async function showEditor(state: EditorState, properties: Partial<CodeEditorProp
     await unmount();
     disposeEditorState(state);
   };
-  return { editor, show: (other: EditorState) => rerender(draw(other)), end };
+  const show = (other: EditorState, key?: string) => rerender(draw(other, key));
+  return { editor, show, end };
 }
 
 const codes = ({ model }: EditorState) =>
@@ -96,27 +97,32 @@ it.each<[first: string, typed: string, expected: string[], start?: string]>([
   await end();
 });
 
-it("runs what has run no second time with what is typed behind it after a look elsewhere", async () => {
-  const state = createNotebook();
-  const codesRun: string[] = [];
-  const { promise: over, resolve: finish } = Promise.withResolvers<void>();
-  const run = async ({ code }: ExecutionContext) => {
-    codesRun.push(code);
-    await over;
-  };
-  const { show, end } = await showEditor(state, { onScriptExecution: run });
-  await userEvent.keyboard("INSERT 1;{Control>}{Enter}{/Control}");
-  await expect.poll(() => codesRun.length).toBe(1);
-  const other = createNotebook();
-  await show(other);
-  finish();
-  await expect.poll(() => state.model.executionContexts!.last.loadingState).toBe("idle");
-  await show(state);
-  await userEvent.keyboard("INSERT 2;{Control>}{Enter}{/Control}");
-  await expect.poll(() => codesRun).toEqual(["INSERT 1;", "INSERT 2;"]);
-  await end();
-  disposeEditorState(other);
-});
+it.each(["meanwhile", "after it"])(
+  "runs what has run no second time after a look elsewhere, when it has ended %s",
+  async (time) => {
+    const state = createNotebook("", "javascript");
+    const codesRun: string[] = [];
+    const { promise: over, resolve: finish } = Promise.withResolvers<void>();
+    const run = async ({ code }: ExecutionContext) => {
+      codesRun.push(code);
+      await over;
+    };
+    const { show, end } = await showEditor(state, { onScriptExecution: run });
+    await userEvent.keyboard("insert(1){Control>}{Enter}{/Control}");
+    await expect.poll(() => codesRun.length).toBe(1);
+    const other = createNotebook();
+    await show(other);
+    if (time === "meanwhile") finish();
+    // By another component, as tabs do.
+    await show(state, "back");
+    finish();
+    await expect.poll(() => state.model.executionContexts!.count).toBe(2);
+    await userEvent.keyboard("insert(2){Control>}{Enter}{/Control}");
+    await expect.poll(() => codesRun).toEqual(["insert(1)", "insert(2)"]);
+    await end();
+    disposeEditorState(other);
+  },
+);
 
 it("shows its menu as all others are, and does what is chosen there", async () => {
   const state = createEditorState("SELECT 1", "ostra", { tabId: "test" });

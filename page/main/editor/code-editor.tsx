@@ -7,7 +7,13 @@ import { ComponentBase, type ComponentProperties, inHand } from "../../controls"
 import { type HubHandlers, requisitions } from "../../messaging";
 import type { ResultHandlers } from "../results/result-tab-view";
 import { BlockKeys } from "./block-keys";
-import { type EditorExecutionOptions, type RunCallbacks, runBlock } from "./block-runs";
+import {
+  type EditorExecutionOptions,
+  goOnBehind,
+  type RunCallbacks,
+  type RunHost,
+  runBlock,
+} from "./block-runs";
 import { BlockTemplate } from "./block-template";
 import { BlockPrompts } from "./blocks/block-prompts";
 import type { ExecutionContext } from "./blocks/execution-context";
@@ -173,6 +179,7 @@ export class CodeEditor extends ComponentBase<CodeEditorProperties> {
     queueMicrotask(() => {
       this.backend?.layout();
       this.restoreView();
+      this.goOn();
     });
     this.placeResults();
     if (autoFocus && !inHand()) this.focus();
@@ -183,6 +190,7 @@ export class CodeEditor extends ComponentBase<CodeEditorProperties> {
     if (savedState === this.props.savedState) return;
     this.letGo(savedState);
     this.show();
+    this.goOn();
     if (this.props.autoFocus && !inHand()) this.focus();
   }
 
@@ -298,20 +306,10 @@ export class CodeEditor extends ComponentBase<CodeEditorProperties> {
   };
 
   readonly run = async (options: EditorExecutionOptions): Promise<void> => {
-    const { backend, model } = this;
+    const { backend } = this;
     if (!backend) return;
     backend.trigger("run", "hideSuggestWidget", null);
-    await runBlock(
-      {
-        component: backend,
-        model,
-        callbacks: this.props,
-        switchCurrentLanguage: this.switchCurrentLanguage,
-        prepareNextExecutionBlock: this.prepareNextExecutionBlock,
-        showResult: (block) => this.zones?.of(block)?.comeIntoView(),
-      },
-      options,
-    );
+    await runBlock(this.runHost(backend), options);
   };
 
   /** Goes to the block behind, which is made at the end of the text. */
@@ -375,6 +373,17 @@ export class CodeEditor extends ComponentBase<CodeEditorProperties> {
     return true;
   }
 
+  private runHost(component: editor.ICodeEditor): RunHost {
+    return {
+      component,
+      model: this.model,
+      callbacks: this.props,
+      switchCurrentLanguage: this.switchCurrentLanguage,
+      prepareNextExecutionBlock: this.prepareNextExecutionBlock,
+      showResult: (block) => this.zones?.of(block)?.comeIntoView(),
+    };
+  }
+
   private async runAndFocus(options: EditorExecutionOptions): Promise<boolean> {
     const isTerminal = this.model.editorMode === EditorMode.Terminal;
     // Now, and not after the run: by then the user may be somewhere else.
@@ -411,11 +420,12 @@ export class CodeEditor extends ComponentBase<CodeEditorProperties> {
       this.shown.own(
         () => {
           contexts.isShown = false;
-          contexts.onChange = undefined;
+          contexts.onChange = contexts.onRunEnd = undefined;
         },
         () => zones.clear(),
         () => prompts.clear(),
       );
+      contexts.onRunEnd = (block) => goOnBehind(this.runHost(component), block);
       contexts.onChange();
     }
     // Only now: the scroll position counts the heights of the zones.
@@ -429,6 +439,12 @@ export class CodeEditor extends ComponentBase<CodeEditorProperties> {
     } catch {
       // Out of a file, it may be damaged: then the text is shown from its beginning.
     }
+  }
+
+  /** The last block may have run while another text was shown. */
+  private goOn(): void {
+    const { contexts } = this;
+    if (contexts) contexts.onRunEnd?.(contexts.last);
   }
 
   /** The component and the blocks forget each other, and the owner's state keeps the place. */

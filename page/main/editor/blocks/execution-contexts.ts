@@ -53,6 +53,8 @@ export class ExecutionContexts implements Iterable<ExecutionContext> {
 
   /** Blocks or results have come, gone or changed. There while the text is on the screen. */
   onChange?: () => void;
+  /** A block that one goes on from has run. There while the text is on the screen, too. */
+  onRunEnd?: (block: ExecutionContext) => void;
 
   /** By the version of the text. Undoing brings joined blocks back, with their results. */
   private readonly layouts = new Map<number, Layout>();
