@@ -173,6 +173,15 @@ describe("a procedure", () => {
       [[["Bread knife"]]],
     ],
     [
+      "a prepared statement, which calculates with all digits of a quotient",
+      `BEGIN
+        SET @third = 1 / 3;
+        PREPARE one FROM 'SELECT ? * 3';
+        EXECUTE one USING @third;
+      END`,
+      [[["1.0000"]]],
+    ],
+    [
       "CASE with a value that is worked out once",
       `BEGIN
         SET @n = 1;

@@ -30,7 +30,7 @@ import { commonType, numberType, typeOfValue } from "../pieces/value-types";
 import type { Expression, FunctionCall } from "../reading/syntax";
 import { encodingOf } from "../types/character-sets";
 import { type ColumnType, familyOf, isTextual, type Value } from "../types/column-type";
-import { comparableValue } from "../types/decimal";
+import { comparableValue, readDecimal } from "../types/decimal";
 import {
   formatDate,
   formatDuration,
@@ -115,8 +115,10 @@ const translators: { [K in Kind]: (t: Translation, scope: Scope, node: Node<K>) 
     const { value, type = typeOfValue(value) } = given;
     // The words of an ENUM and documents stand for other numbers than their texts.
     const isPlain = !type?.values && type?.name !== "json";
+    // A quotient has more digits than its type shows.
+    const fraction = type && familyOf(type) === "decimal" ? readDecimal(value)?.scale : undefined;
     const sql = t.bind(comparableValue(value, type));
-    return { sql, type, constant: isPlain ? value : undefined, fraction: type?.scale };
+    return { sql, type, constant: isPlain ? value : undefined, fraction };
   },
 
   variable(t, scope, { name }) {
