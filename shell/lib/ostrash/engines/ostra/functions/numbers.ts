@@ -300,6 +300,7 @@ export const numberHelpers: FunctionTable = {
     run: ([value]) =>
       value instanceof Uint8Array ? value : BigInt(/^\s*([+-]?\d+)/.exec(asText(value))?.[1] ?? 0),
   },
+  LIMIT: { run: ([value]) => limitOf(value) },
   LIST_AVG: { run: ([list, scale]) => ofList(list, "DECIMAL_AVG", scale) },
   LIST_SUM: { run: ([list, scale]) => ofList(list, "DECIMAL_SUM", scale) },
   MOD: { takes: "number", run: ([value, divisor]) => Number(value) % Number(divisor) },
@@ -320,6 +321,15 @@ export const numberHelpers: FunctionTable = {
   TEXT_NUMBER: { run: ([value]) => toNumber(value) },
   TO_SIDE: { run: ([value, up]) => toSideOf(value, up === 1) },
 };
+
+/** How many rows a LIMIT means, which programs can work out; -1 for all. */
+export function limitOf(value: Value): bigint {
+  const whole = toWhole(value);
+  // SQLite would take it for no limit at all, and DELETE would leave nothing.
+  if (whole < 0n) throw serverError("parameterCount", "LIMIT");
+  // 18446744073709551615 is how people write "all the rest".
+  return whole > 2n ** 62n ? -1n : whole;
+}
 
 function toSideOf(value: Value, up: boolean): Value {
   const decimal = exact(value);

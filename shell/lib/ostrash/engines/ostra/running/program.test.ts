@@ -249,6 +249,11 @@ describe("a procedure", () => {
       "1339: Case not found for CASE statement",
     ],
     [
+      "a LIMIT below 0, which is not to delete all rows",
+      "BEGIN DECLARE n INT DEFAULT -1; DELETE FROM products LIMIT n; END",
+      "1210: Incorrect arguments to LIMIT",
+    ],
+    [
       "a value too large for its variable",
       "BEGIN DECLARE small TINYINT; SELECT 300 INTO small; END",
       "1264: Out of range value for column 'small' at row 1",

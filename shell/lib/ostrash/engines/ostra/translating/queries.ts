@@ -1,4 +1,5 @@
 import { serverError } from "../errors";
+import { limitOf } from "../functions/numbers";
 import {
   collated,
   isNumeric,
@@ -32,7 +33,7 @@ import type {
   Window,
 } from "../reading/syntax";
 import { familyOf } from "../types/column-type";
-import { nearestWhole, readDecimal, rounded } from "../types/decimal";
+import { readDecimal, rounded } from "../types/decimal";
 import type { ColumnDefinition, TableDefinition, ViewDefinition } from "../types/definitions";
 import { isSystemSchema, sameName } from "../types/names";
 import { parseInterval } from "../types/temporal";
@@ -267,10 +268,9 @@ export function translateLimit(t: Translation, scope: Scope, limit?: Limit): str
   if (!limit) return "";
   const count = (node: Expression) => {
     const { constant, sql } = expression(t, scope, node);
-    if (constant === undefined) return sql;
-    // A prepared statement can be given any number. 18446744073709551615 is how people write "all the rest".
-    const whole = nearestWhole(constant);
-    return writeValue(whole > 2n ** 62n ? -1 : whole);
+    return constant === undefined
+      ? `ifnull(${t.call("limit", sql)}, 0)`
+      : writeValue(limitOf(constant));
   };
   return ` LIMIT ${count(limit.count)}${limit.offset ? ` OFFSET ${count(limit.offset)}` : ""}`;
 }
