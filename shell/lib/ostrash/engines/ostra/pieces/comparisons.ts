@@ -359,11 +359,9 @@ export function unified(t: Translation, piece: Piece, type?: ColumnType): string
 }
 
 /** A constant as the server writes it into a text. */
-export function constantText(constant: Value, { type, fraction }: Piece): string {
+export function constantText(constant: Value, { type }: Piece): string {
   const family = type && familyOf(type);
-  if (family === "decimal" && fraction !== undefined) {
-    return decimalText(constant, type!.scale ?? 0);
-  }
+  if (family === "decimal") return decimalText(constant, type!.scale ?? 0);
   return family === "float" ? floatText(Number(constant)) : asText(constant);
 }
 
