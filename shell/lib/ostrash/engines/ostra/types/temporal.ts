@@ -71,7 +71,7 @@ export function parseMoment(value: unknown, incomplete = false, here = ownZone):
     (moment.month >= first &&
       moment.month <= 12 &&
       moment.day >= first &&
-      (moment.day <= 28 || moment.day <= daysIn(moment.year, moment.month || 1)));
+      moment.day <= daysIn(moment.year, moment.month || 1));
   if (!valid || moment.hour > 23 || moment.minute > 59 || moment.second > 59) return null;
   return zone && !isZero ? inZone(moment, zone, here) : moment;
 }
