@@ -263,24 +263,36 @@ it("comments a line as the language of its block does", async () => {
   await end();
 });
 
-it("shows the result of a block at the end of the view that one stays in", async () => {
-  const state = createNotebook(`${"\n".repeat(25)}SELECT 1;\n\\js\n${"\n".repeat(40)}`);
+it.each([
+  ["stays in", 40, { atCaret: true }, { lineNumber: 26, column: 3 }],
+  ["goes on from", 0, { advance: true }, { lineNumber: 28, column: 1 }],
+])("shows the result of a block at the end of the view that one %s", async (...given) => {
+  const [, linesBelow, options, position] = given;
+  const state = createNotebook(`${"\n".repeat(25)}SELECT 1;\n\\js\n${"\n".repeat(linesBelow)}`);
+  let content = "short";
   const run = async (block: ExecutionContext) => {
-    const text = [{ type: MessageType.Info, content: `${"line\n".repeat(6)}last one` }];
+    await block.clearResult();
+    const text = [{ type: MessageType.Info, content }];
     block.addResultData({ type: "text", text }, { resultId: "" });
   };
   const { editor, end } = await showEditor(state, { onScriptExecution: run });
   const { backend } = editor.current!;
-  backend!.setPosition({ lineNumber: 26, column: 3 });
+  const place = { lineNumber: 26, column: 3 };
+  backend!.setPosition(place);
   backend!.revealLine(26);
-  await editor.current!.run({ atCaret: true });
+  await editor.current!.run(options);
+  await expect.element(page.getByText("short")).toBeVisible();
+
+  content = `${"line\n".repeat(9)}last one`;
+  backend!.setPosition(place);
+  await editor.current!.run(options);
   const bottom = () => {
     const element = page.getByText("last one").query();
     return element ? element.getBoundingClientRect().bottom : Number.POSITIVE_INFINITY;
   };
   const limit = backend!.getDomNode()!.getBoundingClientRect().bottom;
   await expect.poll(bottom).toBeLessThanOrEqual(limit);
-  expect(backend!.getPosition()).toMatchObject({ lineNumber: 26, column: 3 });
+  expect(backend!.getPosition()).toMatchObject(position);
   await end();
 });
 

@@ -1,4 +1,4 @@
-import type { editor, IRange } from "monaco-editor";
+import type { editor, IPosition, IRange } from "monaco-editor";
 import { createRef, type ReactNode } from "react";
 import { createPortal } from "react-dom";
 import { Settings } from "../../app";
@@ -105,6 +105,8 @@ export class CodeEditor extends ComponentBase<CodeEditorProperties> {
   /** What belongs to the text that is shown. */
   private shown = new Lifetime();
   private zones?: ResultZones;
+  /** Where one has gone on to. It stays in view while the result above is drawn, until one does something. */
+  private goal?: IPosition;
   private keys?: BlockKeys;
   private readonly template = new BlockTemplate();
   private updateHistoryKeys?: () => void;
@@ -147,6 +149,7 @@ export class CodeEditor extends ComponentBase<CodeEditorProperties> {
     });
     const listeners = [
       component.onDidChangeCursorPosition(this.handleCaretMove),
+      component.onDidContentSizeChange(this.revealGoal),
       component.onMouseDown(this.goBesideGap),
       component.onDidFocusEditorText(this.followLanguage),
       component.onDidPaste(({ range }) => this.divideAt(range)),
@@ -172,6 +175,9 @@ export class CodeEditor extends ComponentBase<CodeEditorProperties> {
       requisitions.register("settingsChanged", this.followSettings),
     );
     this.lifetime.listen(this.hostRef.current!, "scroll", keepInPlace, { capture: true });
+    for (const act of ["pointerdown", "wheel"] as const) {
+      this.lifetime.listen(this.hostRef.current!, act, this.forgetGoal, { capture: true });
+    }
     this.followHistory(component);
     for (const { code, path } of extraLibs) this.addOrUpdateExtraLib(code, path);
     this.show();
@@ -319,16 +325,13 @@ export class CodeEditor extends ComponentBase<CodeEditorProperties> {
     const next = contexts.content[index + 1];
     if (next) {
       const { endColumn, endLineNumber } = next.fullRange;
-      const end = { lineNumber: endLineNumber, column: endColumn };
-      backend.setPosition(end);
-      backend.revealPosition(end, monaco.editor.ScrollType.Smooth);
+      this.goBelowResult({ lineNumber: endLineNumber, column: endColumn });
       return;
     }
     const { startLine } = contexts.addContext(language ?? contexts.last.language, () =>
       this.appendText("\n"),
     );
-    backend.setPosition({ lineNumber: startLine, column: 1 });
-    this.revealEnd();
+    this.goBelowResult({ lineNumber: startLine, column: 1 });
   };
 
   readonly switchCurrentLanguage = async (language: string, clearText = false): Promise<void> => {
@@ -449,9 +452,24 @@ export class CodeEditor extends ComponentBase<CodeEditorProperties> {
 
   /** The component and the blocks forget each other, and the owner's state keeps the place. */
   private letGo(state: EditorState): void {
+    this.forgetGoal();
     if (!state.model.isDisposed()) state.viewState = this.backend?.saveViewState() ?? null;
     this.shown.end();
   }
+
+  private goBelowResult(position: IPosition): void {
+    this.backend?.setPosition(position);
+    this.goal = position;
+    this.revealGoal();
+  }
+
+  private readonly revealGoal = (): void => {
+    if (this.goal) this.backend?.revealPosition(this.goal, monaco.editor.ScrollType.Smooth);
+  };
+
+  private readonly forgetGoal = (): void => {
+    this.goal = undefined;
+  };
 
   private revealEnd(): void {
     const lineNumber = this.model.getLineCount();
@@ -521,6 +539,7 @@ export class CodeEditor extends ComponentBase<CodeEditorProperties> {
   };
 
   private readonly handleCaretMove = ({ position }: editor.ICursorPositionChangedEvent): void => {
+    this.forgetGoal();
     if (this.contexts) this.contexts.cursorPosition = position;
     this.followLanguage();
     void requisitions.execute("editorCaretMoved", position);
