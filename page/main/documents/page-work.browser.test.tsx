@@ -1,10 +1,13 @@
 import { afterEach, expect, it, vi } from "vitest";
 import { DBType, QueryType, setUi, ui } from "../../base";
 import { webSession } from "../../messaging";
+import { CompletionKind } from "../../parsing/common/service-enums";
 import { signIn } from "../connections/testing/sign-in";
 import type { ConnectionEntryImpl } from "../connections/tree/connection-entry";
+import { dropObject } from "../connections/tree/object-scripts";
+import { symbolsOf } from "../editor/symbols/dynamic-symbol-table";
 import { openConnection } from "../workspaces/testing/open-connection";
-import { PageWork } from "./page-work";
+import { PageWork, readNames } from "./page-work";
 
 let connection: ConnectionEntryImpl;
 let work: PageWork;
@@ -52,18 +55,31 @@ it.each([
   expect(seen).toEqual(steps);
 });
 
-it("reads the tree again when a transaction ends in which objects have come", async () => {
+it("reads the names again when a transaction ends in which objects have come or gone", async () => {
   await open(DBType.Sqlite);
+  const tables = () => symbolsOf(connection.backend).namesOf(CompletionKind.Table, "main");
   const refresh = vi.spyOn(connection, "refresh");
-  const seen: number[] = [];
+  const seen: unknown[] = [];
+  const look = async () => seen.push([refresh.mock.calls.length, ...(await tables())]);
   for (const sql of ["BEGIN", "CREATE TABLE t (a)", "INSERT INTO t VALUES (1)", "ROLLBACK"]) {
     await work.change(async () => {
       await connection.backend.execute(sql);
       if (sql.startsWith("CREATE")) work.statementRan(QueryType.CreateTable);
     });
-    seen.push(refresh.mock.calls.length);
+    await look();
   }
-  expect(seen).toEqual([0, 1, 1, 2]);
+  expect(seen.splice(0)).toEqual([[0], [1, "t"], [1, "t"], [2]]);
+
+  await run("CREATE TABLE kept (a)");
+  await readNames(connection);
+  const { tables: group } = connection.schemaEntries[0];
+  await group.refresh();
+  await run("BEGIN");
+  await dropObject(group.members[0]);
+  await look();
+  await run("ROLLBACK");
+  await look();
+  expect(seen).toEqual([[3], [4, "kept"]]);
 });
 
 it("has the classes of a REST service at hand once a statement has chosen it", async () => {

@@ -7,6 +7,12 @@ import type { ConnectionEntryImpl } from "../connections/tree/connection-entry";
 import { symbolsOf } from "../editor/symbols/dynamic-symbol-table";
 import { RestSdk } from "./rest-sdk";
 
+/** Reads anew which objects there are, for the tree and for suggestions. */
+export async function readNames(connection: ConnectionEntryImpl): Promise<void> {
+  symbolsOf(connection.backend).clear();
+  await reloadLoaded<CdmEntry>(connection);
+}
+
 /**
  * What the documents of a page do with its one session, and what that is like: the backend tells with
  * each answer. Their runs take turns: stopping ends whatever the session does, and a transaction takes
@@ -23,8 +29,6 @@ export class PageWork {
   private lostTransactions = 0;
   /** Objects have come or gone in this turn. */
   private hasNewNames = false;
-  /** The same in the open transaction, which may take that back. */
-  private hasNamesAtStake = false;
   /** The REST services, or the one in use, may be others since this turn. */
   private hasNewServices = false;
   private readonly listeners = new Listeners();
@@ -81,9 +85,11 @@ export class PageWork {
         return await work();
       } finally {
         // What scripts have created is in the tree when they are over.
-        const mayDiffer = this.hasNewNames || (this.hasNamesAtStake && !this.isUncommitted);
-        if (mayDiffer) void reloadLoaded<CdmEntry>(this.connection).catch(() => {});
-        this.hasNamesAtStake = this.isUncommitted && (this.hasNamesAtStake || this.hasNewNames);
+        const { connection, hasNewNames, isUncommitted } = this;
+        const isAtStake = connection.hasNamesAtStake;
+        if (hasNewNames || (isAtStake && !isUncommitted))
+          void readNames(connection).catch(() => {});
+        connection.hasNamesAtStake = isUncommitted && (isAtStake || hasNewNames);
         this.hasNewNames = false;
         // Scripts are written with the classes of the service.
         if (this.hasNewServices) void this.rest.refresh();

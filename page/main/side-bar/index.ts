@@ -1,8 +1,7 @@
 /** The trees beside the documents, and what their menus can do. */
 
-import { reloadLoaded } from "../../app/entries/reloading";
 import { IconGlyph } from "../../controls";
-import type { CdmEntry } from "../connections/tree/cdm-entry";
+import { readNames } from "../documents/page-work";
 import type { Feature } from "../feature";
 import { AdministrationSection } from "./administration-section";
 import { catalogueCommands } from "./commands/catalogue";
@@ -64,7 +63,7 @@ export const sideBar: Feature = {
           title: "Refresh Schemas",
           icon: IconGlyph.Refresh,
           isEnabled: (connection) => connection?.isOffline === false,
-          run: (connection) => connection && reloadLoaded<CdmEntry>(connection),
+          run: (connection) => connection && readNames(connection),
         },
       ],
       content: SchemasSection,

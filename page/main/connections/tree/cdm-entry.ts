@@ -44,6 +44,8 @@ export interface ConnectionEntry extends CdmEntry {
   readonly isOpen: boolean;
   /** The server is down, and only what works without it is shown. */
   readonly isOffline: boolean;
+  /** Objects have come or gone in the open transaction, which may take that back. */
+  hasNamesAtStake: boolean;
 
   initialize(progress?: LoadProgress): Promise<boolean>;
   setCurrentSchema(name: string): Promise<void>;

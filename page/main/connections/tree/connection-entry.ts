@@ -75,6 +75,7 @@ export class ConnectionEntryImpl implements ConnectionEntry {
   open = false;
   /** The user's schema, while the session works in that of a result. */
   ownSchema?: string;
+  hasNamesAtStake = false;
 
   /** Where the session was opened. The record can be edited while it goes on. */
   private address?: Pick<ConnectionDetails, "options" | "useSSH" | "useQUOR">;

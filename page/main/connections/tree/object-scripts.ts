@@ -20,6 +20,8 @@ export async function createObjectScript(
 
 /** Deletes what the entry stands for. The entry itself stays. */
 export async function dropObject(entry: CdmEntry): Promise<void> {
-  const result = await entry.connection?.backend.executeService(dropStatement(entry));
-  if (!result) throw new Error(`The connection of ${entry.caption} is not open.`);
+  const { caption, connection } = entry;
+  const result = await connection?.backend.executeService(dropStatement(entry));
+  if (!connection || !result) throw new Error(`The connection of ${caption} is not open.`);
+  connection.hasNamesAtStake ||= connection.backend.session.inTransaction;
 }

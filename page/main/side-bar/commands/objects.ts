@@ -7,6 +7,7 @@ import type { CdmEntry } from "../../connections/tree/cdm-entry";
 import { dropObject } from "../../connections/tree/object-scripts";
 import { qualifiedName } from "../../connections/tree/object-statements";
 import type { ColumnEntry } from "../../connections/tree/schema-objects";
+import { symbolsOf } from "../../editor/symbols/dynamic-symbol-table";
 
 const isSqlite = ({ connection }: CdmEntry) => connection?.details.dbType === DBType.Sqlite;
 
@@ -56,6 +57,7 @@ async function dropAfterAsking(entry: CdmEntry): Promise<readonly CdmEntry[] | u
   });
   if (closure !== DialogResponseClosure.Accept) return undefined;
   await dropObject(entry);
+  if (connection) symbolsOf(connection.backend).clear();
   void ui.showInformationMessage(`The object ${caption} has been dropped successfully.`);
   // The lists tell what is left; nothing is taken out of them by hand.
   if (type !== CdmEntityType.Schema || !connection) return parent && [parent];
