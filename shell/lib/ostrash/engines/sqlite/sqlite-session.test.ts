@@ -311,6 +311,28 @@ describe("refuses", () => {
   });
 });
 
+it("leaves a file as it is that takes the place of an open one, and completes the former", async () => {
+  const old = await openSqlite(backend, "pragma journal_mode = wal; create table t (a)");
+  await old.execute("insert into t values (1)");
+  const path = await pathOf(old);
+  const other = new Database(`${path}.new`);
+  other.exec("create table other (a); insert into other values (7)").close();
+  renameSync(path, `${path}.old`);
+  renameSync(`${path}.new`, path);
+  await old.execute("begin");
+  await old.backend.run("gui.sqlEditor.close_session", { module_session_id: old.moduleSessionId });
+  const rows = [path, `${path}.old`].map((name, index) => {
+    const file = new Database(name);
+    const found = file
+      .prepare(`select a from ${["other", "t"][index]}`)
+      .pluck()
+      .all();
+    file.close();
+    return found;
+  });
+  expect(rows).toEqual([[7], [1]]);
+});
+
 it("writes a new file in the encoding that its parameters name", async () => {
   const file = await openSqlite(backend, "", "encoding = UTF16");
   expect(await file.rows("pragma encoding")).toEqual([["UTF-16le"]]);

@@ -115,15 +115,17 @@ export class SqliteSession implements EngineSession {
   }
 
   close(): void {
-    // It would take the log of the new file for its own, and remove it.
-    if (this.isReplaced) return;
+    const { isReplaced } = this;
     try {
-      // Sessions that close at the same moment leave it to each other to complete the file.
-      this.database.pragma("wal_checkpoint");
+      this.rollback();
+      // Sessions that close at the same moment leave it to each other to complete the file. But what is left
+      // in the log of a replaced one would get into the new one, over all that stands there.
+      this.database.pragma(isReplaced ? "wal_checkpoint(truncate)" : "wal_checkpoint");
     } catch {
       // What the file lacks stays in the log beside it, and every reader takes it from there.
     } finally {
-      this.database.close();
+      // It would take the log of the new file for its own, and remove it.
+      if (!isReplaced) this.database.close();
     }
   }
 
