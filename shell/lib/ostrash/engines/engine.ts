@@ -288,4 +288,6 @@ export const errorCode = {
   cannotConnect: 2003,
   /** The session is gone; a new one has to be opened. */
   sessionLost: 2013,
+  /** Nothing was done, since another file lies in place of the opened one: a new session finds that. */
+  fileReplaced: 2014,
 } as const;

@@ -311,6 +311,25 @@ describe("refuses", () => {
   });
 });
 
+it("reads the file that has taken the place of the opened one, but for temporary tables", async () => {
+  const opened = await openSqlite(backend, "create table t (a); insert into t values (1)");
+  const path = await pathOf(opened);
+  const replace = (sql: string) => {
+    new Database(`${path}.new`).exec(sql).close();
+    renameSync(`${path}.new`, path);
+  };
+  replace("create table t (a); insert into t values (2)");
+  expect(await opened.rows("select a from t")).toEqual([[2]]);
+  replace("create table u (a); insert into u values (3)");
+  expect(await names("schema", { schema_name: "main", type: "Table" }, opened)).toEqual(["u"]);
+  replace("create table v (a); insert into v values (4)");
+  expect(await opened.rows("select a from v")).toEqual([[4]]);
+  await opened.execute("insert into v values (5)");
+  await opened.execute("create temp table mine (a)");
+  replace("create table t (a)");
+  expect(await opened.rows("select a from v, (select count(*) from mine)")).toEqual([[4], [5]]);
+});
+
 it("leaves a file as it is that takes the place of an open one, and completes the former", async () => {
   const old = await openSqlite(backend, "pragma journal_mode = wal; create table t (a)");
   await old.execute("insert into t values (1)");

@@ -21,7 +21,7 @@ import { type Run, UnreadLetters } from "./unread-letters";
 /** A session on one SQLite file. */
 export class SqliteSession implements EngineSession {
   readonly info: EngineInfo;
-  readonly catalog: SqliteCatalog;
+  private readonly objects: SqliteCatalog;
   private readonly database: Database.Database;
   private readonly unreadLetters: UnreadLetters;
   /** What lay at the path of each schema's file when it was opened. */
@@ -32,10 +32,15 @@ export class SqliteSession implements EngineSession {
     this.database = openFile(options);
     for (const [name, file] of Object.entries(attached)) this.attach(name, file);
     this.noteFiles();
-    this.catalog = new SqliteCatalog(this.database);
+    this.objects = new SqliteCatalog(this.database);
     this.unreadLetters = new UnreadLetters(this.database);
     const version = this.database.prepare("select sqlite_version()").pluck().get() as string;
     this.info = { version, versionComment: "SQLite", sqlMode: "", edition: "" };
+  }
+
+  get catalog(): SqliteCatalog {
+    this.checkFiles();
+    return this.objects;
   }
 
   execute(sql: string, params: unknown[], sink: ResultSink, forPage = false): void {
@@ -54,6 +59,7 @@ export class SqliteSession implements EngineSession {
   }
 
   explain(sql: string, analyze: boolean): PlanStep {
+    this.checkFiles();
     return planOf(this.database, sql, analyze);
   }
 
@@ -87,7 +93,7 @@ export class SqliteSession implements EngineSession {
     // This alone needs no file, which could be locked.
     if (this.database.prepare("pragma database_list").all().length === 1) return false;
     try {
-      return this.catalog.catalogObjects("Schema").length > 1;
+      return this.objects.catalogObjects("Schema").length > 1;
     } catch {
       return true;
     }
@@ -162,7 +168,7 @@ export class SqliteSession implements EngineSession {
     const [, command = ""] = outsideTransactions.exec(text) ?? [];
     const namesFile = /^(attach|vacuum)$/i.test(command);
     const sql = namesFile ? withHomeWrittenOut(text) : text;
-    const statement = this.database.prepare(sql);
+    const statement = this.prepare(sql);
     const values = parametersFor(sql, params.map(bindable));
     const run: Run = { statement, params, values };
     this.unreadLetters.check(run);
@@ -184,6 +190,17 @@ export class SqliteSession implements EngineSession {
     }
     this.readRows(run, sink);
     sink.end({ rowsAffected: changesData(statement) ? this.changes() : 0 });
+  }
+
+  private prepare(sql: string): Database.Statement {
+    let statement: Database.Statement | undefined;
+    try {
+      statement = this.database.prepare(sql);
+      return statement;
+    } finally {
+      // It may name what only the new file has. Who changes something has seen the former one, and is told.
+      if (!statement || (statement.reader && statement.readonly)) this.checkFiles();
+    }
   }
 
   private readRows(run: Run, sink: ResultSink): void {
@@ -218,6 +235,16 @@ export class SqliteSession implements EngineSession {
     } catch {
       // Statements that name it will say that it is missing.
     }
+  }
+
+  /** The former file would go on answering, though nobody else sees it any more. */
+  private checkFiles(): void {
+    const isOther = ([path, opened]: [string, string | undefined]) =>
+      ![undefined, opened].includes(fileAt(path));
+    if (this.database.inTransaction || ![...this.openedFiles].some(isOther)) return;
+    // Temporary objects would go with the session.
+    if (this.objects.catalogObjects("Schema").includes("temp")) return;
+    throw new EngineError("Another file lies in place of the opened one.", errorCode.fileReplaced);
   }
 
   private noteFiles(): void {
