@@ -32,7 +32,8 @@ export class SqliteCatalog implements EngineCatalog {
     if (!["Table", "View", "Trigger"].includes(type)) return [];
     return this.names(
       `select name from ${this.master(schema)}
-       where type = ? and name not like 'sqlite\\_%' escape '\\' order by name`,
+       where type = ? and name not like 'sqlite\\_%' escape '\\'
+       order by name collate nocase`,
       type.toLowerCase(),
     );
   }
