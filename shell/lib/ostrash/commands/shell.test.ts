@@ -64,6 +64,31 @@ it("stops what prints for ever", async () => {
   expect(replies.length).toBeLessThan(1_100_000);
 });
 
+it.each([
+  ["\\js", "print(print.constructor('return process.pid')()); while (true);"],
+  ["\\py", "import os\nprint(os.getpid())\nwhile True: pass"],
+])("ends what runs for ever in %s with a backend that is killed", async (language, command) => {
+  const killed = await BackendClient.start();
+  const { module_session_id } = await killed.run("gui.shell.start_session", {});
+  const run = (command: string, onData?: (data: unknown) => void) =>
+    killed.results("gui.shell.execute", { module_session_id, command }, { onData });
+  await run(language);
+  const script = await new Promise<number>((resolve) => {
+    const hear = (data: unknown) => resolve(Number(/\d+/.exec(JSON.stringify(data))?.[0]));
+    run(command, hear).catch(() => {});
+  });
+  const isRunning = () => {
+    try {
+      return process.kill(script, 0);
+    } catch {
+      return false;
+    }
+  };
+  expect(isRunning()).toBe(true);
+  killed.process.kill("SIGKILL");
+  await expect.poll(isRunning, { timeout: 10_000 }).toBe(false);
+});
+
 it("runs Python on the machine's own interpreter", async () => {
   expect(await answer("\\py")).toBe('{"info":"Switching to Python mode..."}');
   expect(await answer("x = 5\nprint('a', end='')\nx * 2")).toBe('{"info":"a"} {"value":"10"}');

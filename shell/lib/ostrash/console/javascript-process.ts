@@ -3,6 +3,7 @@ import { type InspectorNotification, type Runtime, Session } from "node:inspecto
 import { inspect } from "node:util";
 import { createContext, runInThisContext } from "node:vm";
 import { readLines } from "../read-lines";
+import { endWithBackend } from "../sessions/lifeline";
 
 /** Tells the program that it was started to run the JavaScript of a console. */
 export const consoleProcessFlag = "--console";
@@ -13,6 +14,7 @@ export const consoleProcessFlag = "--console";
  * answers to the questions within them on descriptor 3, so that a script can wait for these.
  */
 export function runConsoleProcess(): void {
+  endWithBackend();
   const engine = new Session();
   engine.connect();
   let contextId = 0;

@@ -1,3 +1,5 @@
+import { lifelineDescriptor } from "../sessions/lifeline";
+
 /**
  * Runs the Python of a console. It speaks like the process for JavaScript. A text in the program
  * itself: so it is there wherever that is.
@@ -6,7 +8,7 @@ export const pythonProcess = String.raw`
 import sys
 # The client can be started in any folder, such as one of downloads: its files are no modules.
 sys.path = [folder for folder in sys.path if folder]
-import ast, builtins, datetime, decimal, getpass, json, os, signal, traceback
+import ast, builtins, datetime, decimal, getpass, json, os, select, signal, threading, traceback
 
 # What commands start writes to standard output too: keep the channel apart from it.
 channel = os.dup(1)
@@ -15,6 +17,18 @@ commands = os.fdopen(os.dup(0), "r", encoding="utf-8")
 os.dup2(os.open(os.devnull, os.O_RDONLY), 0)
 answers = os.fdopen(3, "r", encoding="utf-8")
 questions = 0
+
+
+# A busy script does not see by itself that its backend has gone.
+def end_with_backend():
+    lifeline = select.poll()
+    lifeline.register(${lifelineDescriptor}, 0)
+    lifeline.poll()
+    os._exit(0)
+
+
+if hasattr(select, "poll"):
+    threading.Thread(target=end_with_backend, daemon=True).start()
 
 
 def as_text(value):

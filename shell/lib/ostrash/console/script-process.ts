@@ -100,7 +100,7 @@ export class ScriptProcess {
 
   private start(): ChildProcess {
     const child = spawn(this.program, this.args, {
-      stdio: ["pipe", "pipe", "inherit", "pipe"],
+      stdio: ["pipe", "pipe", "inherit", "pipe", "pipe"],
       windowsHide: true,
     });
     this.child = child;

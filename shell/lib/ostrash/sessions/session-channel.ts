@@ -75,9 +75,6 @@ export interface HostCalls {
 
 export const answerDescriptor = 3;
 
-/** Nothing passes here: it closes when the backend ends, however that comes. */
-export const lifelineDescriptor = 4;
-
 /** Frames on the standard output of a session's process: length, kind, content. */
 export enum FrameKind {
   /** One result packet, passed on to the page as it is. */

@@ -1,5 +1,4 @@
 import { readSync, writeSync } from "node:fs";
-import { Worker } from "node:worker_threads";
 import { bytesIn, readJson, writeJson } from "../../../../protocol/exact-json";
 import { engines } from "../engines";
 import {
@@ -11,6 +10,7 @@ import {
   lostError,
 } from "../engines/engine";
 import { readLines } from "../read-lines";
+import { endWithBackend } from "./lifeline";
 import { PacketWriter } from "./packet-writer";
 import {
   answerDescriptor,
@@ -18,7 +18,6 @@ import {
   FrameKind,
   frameHead,
   type HostCalls,
-  lifelineDescriptor,
   type SessionCalls,
   type SessionMessage,
   type SessionState,
@@ -37,20 +36,6 @@ export function runSessionProcess(): void {
 }
 
 let session: EngineSession | undefined;
-
-/**
- * A statement keeps this thread busy, so another one watches for the end of the backend. It leaves
- * an idle session the time to close its files.
- */
-function endWithBackend(): void {
-  new Worker(
-    `const backend = new (require("node:net").Socket)({ fd: ${lifelineDescriptor} });
-     const end = () => process.kill(process.pid, "SIGKILL");
-     backend.on("close", () => setTimeout(end, 1000)).resume();`,
-    // Its output would be tied to this one's, which could then no longer be written at once.
-    { eval: true, stdout: true, stderr: true },
-  );
-}
 
 function leave(): never {
   try {
