@@ -85,6 +85,8 @@ export interface EngineSession {
   readonly accounts?: EngineAccounts;
   /** Set by a statement that ends the session with its success: it is then closed. */
   readonly hasEnded?: boolean;
+  /** Called when nothing was asked of it for a moment. */
+  rest?(): void;
   close(): void;
 }
 

@@ -1,4 +1,4 @@
-import { renameSync, rmSync, writeFileSync } from "node:fs";
+import { copyFileSync, renameSync, rmSync, writeFileSync } from "node:fs";
 import Database from "better-sqlite3";
 import { afterAll, beforeAll, describe, expect, it } from "vitest";
 import { BackendClient, openSqlite, type TestConnection } from "../../testing";
@@ -309,6 +309,20 @@ describe("refuses", () => {
     renameSync(`${path}.new`, path);
     await expect(empty.execute("create table t (a)")).rejects.toThrow("moved or deleted");
   });
+});
+
+it("completes the file once nothing runs, for those who copy it", async () => {
+  const open = await openSqlite(backend, "pragma journal_mode = wal; create table t (a)");
+  await open.execute("insert into t values (1)");
+  const path = await pathOf(open);
+  const copied = () => {
+    copyFileSync(path, `${path}.copy`);
+    const copy = new Database(`${path}.copy`);
+    const rows = copy.prepare("select a from t").pluck().all();
+    copy.close();
+    return rows;
+  };
+  await expect.poll(copied, { timeout: 5000 }).toEqual([1]);
 });
 
 it("reads the file that has taken the place of the opened one, but for temporary tables", async () => {

@@ -27,6 +27,8 @@ export class SqliteSession implements EngineSession {
   /** What lay at the path of each schema's file when it was opened. */
   private openedFiles = new Map<string, string | undefined>();
   private implicitTransactions = false;
+  /** There may be rows that only the log has. */
+  private hasWritten = false;
 
   constructor(options: Record<string, unknown>, attached: Record<string, string> = {}) {
     this.database = openFile(options);
@@ -120,6 +122,24 @@ export class SqliteSession implements EngineSession {
     if (this.database.inTransaction) this.database.exec("rollback");
   }
 
+  /**
+   * Completes the file, for those who copy it. And a log that is empty does no harm to another file which
+   * takes the place of this one.
+   */
+  rest(): void {
+    if (!this.hasWritten || this.database.inTransaction) return;
+    const patience = this.database.pragma("busy_timeout", { simple: true });
+    try {
+      // While others are at work in the file, it has time until the next rest.
+      this.database.pragma("busy_timeout = 0");
+      this.hasWritten = this.database.pragma("wal_checkpoint(truncate)", { simple: true }) !== 0;
+    } catch {
+      // What the file lacks stays in the log beside it until then.
+    } finally {
+      this.database.pragma(`busy_timeout = ${patience}`);
+    }
+  }
+
   close(): void {
     const { isReplaced } = this;
     try {
@@ -175,6 +195,7 @@ export class SqliteSession implements EngineSession {
     // With a log beside the file, SQLite itself does not look. Nor does it at the end of a transaction.
     const isWriting = !statement.readonly || /^(commit|end|release)$/i.test(command);
     if (isWriting && this.isReplaced) throw movedFile();
+    this.hasWritten ||= isWriting;
     if (beginsTransaction && !this.database.inTransaction && changesData(statement)) {
       this.startTransaction();
     }
