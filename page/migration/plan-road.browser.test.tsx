@@ -87,11 +87,14 @@ it("plans with the real backend, and finds the plan again as it was left", async
     .click();
   await page.getByText(/^Heavy Production/).click();
   await next();
-  await expect.element(page.getByText(/Enter a password of/)).toBeVisible();
+  const rule = page.getByText(/Enter a password of/);
+  await expect.element(rule).toBeVisible();
   await until(({ backendRequestInProgress, isAdvancing }) => {
     return !backendRequestInProgress && !isAdvancing;
   });
   const left = assistant.state.formGroupValues;
+  await page.getByRole("textbox", { name: "Password", exact: true }).fill("S");
+  await expect.element(rule).toBeVisible();
   await close();
 
   const again = await openWindow();

@@ -39,7 +39,10 @@ export function clearConfigTemplateError(assistant: MigrationAssistant): void {
   keepErrors(assistant, ({ option }) => option !== template);
 }
 
-/** A message about a value is worthless once the value has changed, until the backend has seen it. */
+/**
+ * A message about a value is worthless once the value has changed, until the backend has seen it. A
+ * notice tells what the value must be like, which is good to see while typing.
+ */
 export function dropOutdatedErrors(assistant: MigrationAssistant, before: MigrationState): void {
   const { state } = assistant;
   const errors = state.targetOptionErrors;
@@ -47,7 +50,11 @@ export function dropOutdatedErrors(assistant: MigrationAssistant, before: Migrat
 
   const changes = changedSettings(before, state);
   if (changes.size === 0) return;
-  keepErrors(assistant, ({ option, syntheticId }) => Boolean(syntheticId) || !changes.has(option));
+  keepErrors(
+    assistant,
+    ({ level, option, syntheticId }) =>
+      Boolean(syntheticId) || level === MigrationMessageLevel.NOTICE || !changes.has(option),
+  );
 }
 
 function keepErrors(
