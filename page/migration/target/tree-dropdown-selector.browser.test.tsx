@@ -25,6 +25,11 @@ it("can be used by keyboard alone, and closes when the focus leaves its list", a
 
   await userEvent.keyboard("{Enter}");
   await expect.element(page.getByPlaceholder("Filter...")).toHaveFocus();
+  await userEvent.keyboard("dev{Enter}");
+  await expect.element(box).toHaveTextContent(/^Development$/);
+
+  await userEvent.keyboard("{Enter}");
+  await expect.element(page.getByPlaceholder("Filter...")).toHaveFocus();
   await userEvent.keyboard("{Shift>}{Tab}{/Shift}");
   await expect.element(list).not.toBeInTheDocument();
   await expect.element(box).toHaveFocus();

@@ -120,7 +120,7 @@ export class TreeDropdownSelector extends Component<
     const { expanded, filter, tree } = this.state;
     const rows = tree.rows(expanded, filter);
     return (
-      <div onKeyDown={this.moveFocus} onBlur={this.closeWithoutFocus}>
+      <div onKeyDown={this.handleKey} onBlur={this.closeWithoutFocus}>
         <div className="tree-dropdown-header">
           <Input
             autoFocus
@@ -146,20 +146,22 @@ export class TreeDropdownSelector extends Component<
     );
   }
 
-  /** The arrow keys lead from the filter into the rows and through them. */
-  private moveFocus = (event: KeyboardEvent): void => {
+  /** The arrow keys lead from the filter into the rows and through them. Enter takes what was searched. */
+  private handleKey = (event: KeyboardEvent): void => {
     const steps: Record<string, number> = {
       [KeyboardKeys.ArrowDown]: 1,
       [KeyboardKeys.ArrowUp]: -1,
     };
+    const labels = [...(this.listRef.current?.querySelectorAll<HTMLElement>(".label") ?? [])];
+    // Those above a match only show where it lies.
+    const match = labels.find((label) => label.querySelector("b"));
+    if (event.key === KeyboardKeys.Enter) match?.click();
     if (!(event.key in steps)) return;
 
     event.preventDefault();
-    const labels = [...(this.listRef.current?.querySelectorAll<HTMLElement>(".label") ?? [])];
     const current = labels.indexOf(document.activeElement as HTMLElement);
-    // Those above a match only show where it lies.
-    const match = current < 0 ? labels.findIndex((label) => label.querySelector("b")) : -1;
-    labels[Math.max(match < 0 ? current + steps[event.key] : match, 0)]?.focus();
+    const next = labels[Math.max(current + steps[event.key], 0)];
+    (current < 0 && match ? match : next)?.focus();
   };
 
   /** The Tab key leads out of the list and back to the box. */
