@@ -66,6 +66,9 @@ it("makes a table of the documents' paragraphs, which is loaded after a while", 
     ["COMPLETED", 100],
     [1, 0, 3],
   ]);
+  expect(root.value("SELECT message FROM ostra_tasks.task_i WHERE id = ?", id)).toBe(
+    "Task completed. Files of other formats left out: 1.",
+  );
 
   root.run("ALTER TABLE shop.notes SECONDARY_UNLOAD");
   expect(stateOf("notes")).toEqual([0, 0, 3]);

@@ -53,6 +53,8 @@ interface Loading {
   schema: string;
   taskName: string;
   description: string;
+  /** How many files of other formats lie there. */
+  leftOut?: number;
 }
 
 function load(
@@ -71,7 +73,7 @@ function load(
     if (!isTaken(free)) table = free;
   }
   if (isTaken(table)) throw serverError("tableExists", table);
-  const documents = documentsAt(session, places, formats);
+  const { documents, leftOut } = documentsAt(session, places, formats);
   const id = randomUUID();
   const definition = definitionOf(session, schema, table, description);
   const size = documents.reduce((sum, one) => sum + one.size, 0);
@@ -82,7 +84,8 @@ function load(
     insertDocuments(session, schema, definition.name, documents);
   });
   const items = places.map((uri) => ({ table_name: definition.name, uri }));
-  return startTask(session, id, loading, items, size, `Loading ${definition.name}`);
+  const name = `Loading ${definition.name}`;
+  return startTask(session, id, { ...loading, leftOut }, items, size, name);
 }
 
 function reload(session: ServerSession, loading: Loading, names: string[]): string {
@@ -109,13 +112,13 @@ function reload(session: ServerSession, loading: Loading, names: string[]): stri
 function startTask(
   session: ServerSession,
   id: string,
-  { schema, taskName, description }: Loading,
+  { schema, taskName, description, leftOut }: Loading,
   items: object[],
   size: number,
   name: string,
 ): string {
   const seconds = Math.min(60, 8 + size / 2 ** 20);
-  const data = JSON.stringify({ schema_name: schema, description, items });
+  const data = JSON.stringify({ schema_name: schema, description, items, left_out: leftOut });
   return createTask(session, { id, name: taskName || name, type: "Cogna_Load", data, seconds });
 }
 
@@ -156,7 +159,7 @@ function insertDocuments(
 }
 
 /** Reads what stands at the places, each document once. */
-function documentsAt(session: ServerSession, places: string[], formats: string[]): Document[] {
+function documentsAt(session: ServerSession, places: string[], formats: string[]) {
   const unknown = formats.find((format) => !Object.hasOwn(documentFormats, format));
   if (unknown !== undefined) throw refused(`Documents in the format ${unknown} cannot be loaded.`);
   const endings = Object.entries(documentFormats).flatMap(([format, ending]) =>
@@ -164,6 +167,7 @@ function documentsAt(session: ServerSession, places: string[], formats: string[]
   );
   const buckets = new Buckets(session.parts.host.dataFolder);
   const documents = new Map<string, Document>();
+  const others = new Set<string>();
   for (const place of places) {
     const [, bucketName, namespace, path] =
       /^nimbra:\/\/([^/@]+)@([^/]+)\/?(.*)$/s.exec(place) ?? [];
@@ -174,7 +178,11 @@ function documentsAt(session: ServerSession, places: string[], formats: string[]
     if (objects.length === 0) throw refused(`There is nothing at ${place}.`);
     for (const { name, size } of objects) {
       const uri = `nimbra://${bucketName}@${namespace}/${name}`;
-      if (documents.has(uri) || !endings.some((ending) => ending.test(name))) continue;
+      if (documents.has(uri)) continue;
+      if (!endings.some((ending) => ending.test(name))) {
+        others.add(uri);
+        continue;
+      }
       if (documentFormats.html.test(name) && size > largestPage) {
         throw refused(`${name} is too large for a page: save its text as a .txt file.`);
       }
@@ -182,5 +190,5 @@ function documentsAt(session: ServerSession, places: string[], formats: string[]
     }
   }
   if (documents.size === 0) throw refused("None of the files has a format that can be loaded.");
-  return [...documents.values()];
+  return { documents: [...documents.values()], leftOut: others.size };
 }

@@ -103,6 +103,12 @@ const messages: Record<string, string> = {
   COMPLETED: "Task completed.",
 };
 
+function messageOf({ data }: StoredTask, status: string): string {
+  const { left_out: leftOut } = JSON.parse(data) as { left_out?: number };
+  const isPart = status === "COMPLETED" && leftOut;
+  return `${messages[status]}${isPart ? ` Files of other formats left out: ${leftOut}.` : ""}`;
+}
+
 /** Work on a clock is scheduled for this many seconds before it runs. */
 const scheduled = 1;
 
@@ -133,5 +139,5 @@ function stateOf(session: ServerSession, task: StoredTask): TaskState {
   const share = (Date.now() - runsFrom) / (completesAt - runsFrom);
   const progress = Math.max(0, Math.min(100, Math.ceil(share * 100)));
   const at = { SCHEDULED: started_at, RUNNING: runsFrom }[status] ?? completesAt;
-  return { ...task, at, message: messages[status], progress, status, completesAt };
+  return { ...task, at, message: messageOf(task, status), progress, status, completesAt };
 }
