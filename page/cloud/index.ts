@@ -27,7 +27,7 @@ export const cloud: Feature = {
           id: "vyr.vesk.configureNimbraProfiles",
           title: "Configure the Nimbra Profile list",
           icon: IconGlyph.Gear,
-          run: () => ui.showWarningMessage("Not implemented yet."),
+          run: async () => void ui.showWarningMessage("Not implemented yet."),
         },
         {
           id: "vyr.vesk.refreshNimbraProfiles",
