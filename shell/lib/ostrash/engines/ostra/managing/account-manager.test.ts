@@ -46,6 +46,10 @@ it("creates an account to sign in with, and changes only what is named", () => {
     "cannot be locked",
   );
   expect(() => manager().remove("root", "localhost")).toThrow("cannot be deleted");
+  expect(() => manager().setGlobalPrivileges("root", "localhost", ["SELECT"])).toThrow(
+    "cannot be deprived",
+  );
+  expect(root.value("SHOW GRANTS")).toContain("INSERT");
 });
 
 it("hands what is noted about an account to another one, but for its comment", () => {

@@ -97,8 +97,10 @@ export class AccountManager implements EngineAccounts {
 
   setGlobalPrivileges(user: string, host: string, privileges: string[]): void {
     this.change({ user, host }, (account) => {
+      const isDeprived = account.globalPrivileges.some((one) => !privileges.includes(one));
       const changed = setGlobalPrivileges(account, privileges);
       this.requireToGrant(account, changed, { kind: "TABLE", schema: "*", object: "*" });
+      if (isDeprived) this.refuseOwn(account, "deprived of privileges");
     });
   }
 
