@@ -185,7 +185,8 @@ export class ClientConnections extends Component<
             innerRef={this.panesRef}
             className={isNarrow ? "stacked" : undefined}
             orientation={isNarrow ? Orientation.TopDown : Orientation.LeftToRight}
-            splitterSize={16}
+            // Below the list it would cover the buttons of the details.
+            splitterSize={isNarrow ? undefined : 16}
             panes={[
               {
                 id: "connectionGrid",
