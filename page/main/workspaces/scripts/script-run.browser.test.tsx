@@ -141,6 +141,9 @@ it("shows what the functions of a graph say, which stay behind in the worker", a
   expect(panel).toMatchObject({
     options: { series: [{ tooltip: { format: ["0:40", "1:100"] } }, {}] },
   });
+  for (const wrong of ["await runSql('SELECT 1')", "", "{ series: { type: 'bar' } }"]) {
+    expect(await outputOf(`Graph.render(${wrong})`)).toMatch("Graph.render takes { series");
+  }
 });
 
 it("goes on until all answers have been dealt with, also behind its last line", async () => {

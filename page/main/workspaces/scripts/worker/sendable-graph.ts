@@ -1,4 +1,5 @@
 import { extent, ticks } from "d3-array";
+import { isRecord } from "../../../../base/values";
 import { barsOf, domainFromZero, textFor } from "../../../results/graphs/graph-data";
 import type {
   IGraphConfiguration,
@@ -9,8 +10,12 @@ import type {
 
 /** Functions cannot leave a worker. What they say of the data goes in their place. */
 export function sendableGraph(options: IGraphOptions): IGraphOptions {
-  const { series } = options ?? {};
-  return Array.isArray(series) ? { ...options, series: series.map(withTexts) } : options;
+  const { series = [] } = options ?? {};
+  // A notebook with anything else could not be opened again.
+  if (!isRecord(options) || !Array.isArray(series)) {
+    throw new Error("Graph.render takes { series: [...] }. Rows can go to PieGraph.render.");
+  }
+  return { ...options, series: series.map(withTexts) };
 }
 
 function withTexts(series: IGraphConfiguration): IGraphConfiguration {
