@@ -24,7 +24,7 @@ export function Notebook({
       document={document}
       onContextLanguageChange={(_block, language) => {
         document.noteChange();
-        if (language === "text") Chat.of(document.page).show(true);
+        Chat.of(document.page).show(language === "text");
       }}
       lineDecorationsWidth={28}
       notebookHistory={history}
