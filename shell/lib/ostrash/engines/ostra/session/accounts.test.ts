@@ -40,6 +40,7 @@ it("keeps the last account that can let others in", () => {
     "DROP USER root@localhost",
     "ALTER USER root@localhost ACCOUNT LOCK",
     "REVOKE ALL PRIVILEGES, GRANT OPTION FROM root@localhost",
+    "REVOKE SELECT ON *.* FROM root@localhost",
   ];
   for (const ending of endings) expect(root.error(ending)).toMatch(/^1396: Without 'root'/);
   root.run("CREATE USER chief");

@@ -141,7 +141,8 @@ function matches(password: string, hash: string): boolean {
 }
 
 const managesAccounts = ({ globalPrivileges, locked }: Account) =>
-  !locked && ["CREATE USER", "GRANT OPTION"].every((one) => globalPrivileges.includes(one));
+  !locked &&
+  ["CREATE USER", "GRANT OPTION", "SELECT"].every((one) => globalPrivileges.includes(one));
 
 /** The server's accounts and roles, with what they may do. */
 export class Accounts {
