@@ -169,8 +169,8 @@ CALL p(1);`.replaceAll("DELIMITER", "delimiter"),
 it.each<[string, string, string, Partial<FormatOptions>?]>([
   [
     "column definitions and options",
-    "create table t(id int auto_increment,b text)engine=x comment 'y'",
-    "CREATE TABLE t (\n    id INT AUTO_INCREMENT,\n    b TEXT\n) ENGINE = x COMMENT 'y'",
+    "create table t -- t\n(id int auto_increment, /* id */\nb text)engine=x comment 'y'",
+    "CREATE TABLE t -- t\n(\n    id INT AUTO_INCREMENT, /* id */\n    b TEXT\n) ENGINE = x COMMENT 'y'",
   ],
   [
     "an option on each line",
@@ -186,8 +186,8 @@ it.each<[string, string, string, Partial<FormatOptions>?]>([
   ],
   [
     "names in quotes",
-    "select t.date,count(a),_latin1 x'e9' from t where d=date '2030-01-01'",
-    "SELECT `t`.`date`, count(`a`), _latin1 x'e9'\nFROM `t`\nWHERE `d` = date '2030-01-01'",
+    "insert into t (a) select t.date,count(a),_latin1 x'e9' from t where d=date '2030-01-01'",
+    "INSERT INTO `t` (`a`)\nSELECT `t`.`date`, count(`a`), _latin1 x'e9'\nFROM `t`\nWHERE `d` = date '2030-01-01'",
     { quoteIdentifiers: true },
   ],
   [
@@ -208,8 +208,8 @@ it.each<[string, string, string, Partial<FormatOptions>?]>([
   ],
   [
     "comments above what they are about",
-    "select a,\n-- b\nb from t -- t\n-- c\nwhere c\n/* d */\nand d",
-    "SELECT\n    a,\n    -- b\n    b\nFROM t -- t\n-- c\nWHERE c\n    /* d */\n    AND d",
+    "select a,\n-- b\nb from t -- t\n-- c\nwhere c\n/* d */\nand case\n-- e\nwhen d then e end",
+    "SELECT\n    a,\n    -- b\n    b\nFROM t -- t\n-- c\nWHERE c\n    /* d */\n    AND CASE\n        -- e\n        WHEN d THEN e\n    END",
   ],
   ["the case as it was", "Select a From t", "Select a\nFrom t", { keywordCase: "preserve" }],
 ])("writes %s", (_, sql, expected, options) => {
@@ -282,16 +282,23 @@ function tokensOf(sql: string): string[] {
   return tokens.map(({ text }) => text!);
 }
 
-it("leaves the tokens of all statements as they are", () => {
+it("leaves the tokens of all statements as they are, and what it has laid out with comments", () => {
   const file = join(import.meta.dirname, "../../../../page/parsing/ostra/testing/statements.sql");
   const statements = readFileSync(file, "utf8")
     .replace(/^--.*\n/gm, "")
-    .split(";\n");
+    .trim()
+    .split(/(?<=;)\n/);
   const changed = statements.filter((sql) => {
     const formatted = format(sql, { keywordCase: "preserve" });
     return String(tokensOf(formatted)) !== String(tokensOf(sql));
   });
   expect(changed).toEqual([]);
+  const moved = statements.filter((sql) => {
+    const commented = sql.replaceAll(" (", " -- why\n(").replaceAll(" ,", ", /* so */\n");
+    const formatted = format(commented, { keywordCase: "lower" });
+    return formatted === commented || format(formatted, { keywordCase: "lower" }) !== formatted;
+  });
+  expect(moved).toEqual([]);
   expect(statements.length).toBeGreaterThan(600);
 });
 

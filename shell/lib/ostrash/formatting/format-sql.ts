@@ -31,7 +31,7 @@ export function formatSql(sql: string, options: FormatOptions): string {
   const names = options.quoteIdentifiers ? findNames(code, keywords) : new Set();
   const written = tokens.map((token) => {
     if (keywords.has(token)) return { ...token, text: inCase(token, options.keywordCase) };
-    return names.has(token) ? { ...token, text: `\`${token.text}\`` } : token;
+    return names.has(token) ? quoted(token) : token;
   });
   const formatted = layOutScript(written, options);
   // The layout knows no grammar, so make sure that the server will read the very same tokens.
@@ -39,6 +39,11 @@ export function formatSql(sql: string, options: FormatOptions): string {
   const after = tokenize(formatted, options).map(meaningOf);
   const isSame = before.length === after.length && before.every((text, i) => text === after[i]);
   return isSame ? formatted : sql;
+}
+
+function quoted(token: Token): Token {
+  const text = `\`${token.text}\``;
+  return { ...token, kind: "quotedName", text, word: text };
 }
 
 /** A blank before a parenthesis can turn a call into something else, so it belongs to the meaning. */

@@ -103,14 +103,14 @@ export class Layout {
     return this.flow(head, level) + inner + this.items(items, level + 1).join(inner);
   }
 
-  /** Breaks before each AND and OR, not before the AND of a BETWEEN, and before comments between them. */
+  /** Breaks before each AND and OR, not before the AND of a BETWEEN. */
   private conditions(nodes: Node[], level: number): string {
     let between = false;
     const parts = splitBefore(nodes, (node) => {
       const word = wordOf(node);
       const endsBetween = between && word === "AND";
       between = word === "BETWEEN" || (between && !endsBetween);
-      return !endsBetween && (logicalWords.has(word) || isLineOfComment(node));
+      return !endsBetween && logicalWords.has(word);
     });
     return parts
       .map((part, index) => this.flow(part, index ? level + 1 : level))
@@ -158,10 +158,13 @@ export class Layout {
     const inner = `\n${this.indent(level + 1)}`;
     const close = `\n${this.indent(level)}${group.close?.text ?? ""}`;
     // The head of a statement, whose branches are steps of their own.
-    if (group.kind === "case" && !group.close) return `CASE ${this.flow(group.body, level)}`;
+    if (group.kind === "case" && !group.close) {
+      return `${group.open.text} ${this.flow(group.body, level)}`;
+    }
     if (group.kind === "case") {
       const parts = splitBefore(group.body, (node) => ["WHEN", "ELSE"].includes(wordOf(node)));
-      const [subject, ...branches] = wordOf(group.body[0]) === "WHEN" ? [[], ...parts] : parts;
+      const hasSubject = wordOf(group.body[0]) !== "WHEN" && !isLineOfComment(group.body[0]);
+      const [subject, ...branches] = hasSubject ? parts : [[], ...parts];
       const head = [group.open.text, ...(subject.length ? [this.flow(subject, level)] : [])];
       return head.join(" ") + inner + this.items(branches, level + 1).join(inner) + close;
     }
@@ -190,23 +193,26 @@ function columnOf(text: string, level: number, { options }: Layout): number {
 }
 
 function isQuery(nodes: Node[]): boolean {
-  return queryStarts.has(wordOf(nodes[0])) || (isGroup(nodes[0]) && isQuery(nodes[0].body));
+  const first = nodes.find((node) => !isComment(firstToken(node)));
+  return queryStarts.has(wordOf(first)) || (isGroup(first) && isQuery(first.body));
 }
 
 /**
- * At commas, which stay at the end of their items with a comment that follows on the line. Behind a comment
+ * At commas, which stay at the end of their items with a comment that ends the line. Behind a line comment
  * they begin the next one.
  */
 export function splitItems(nodes: Node[]): Node[][] {
   const items: Node[][] = [[]];
   nodes.forEach((node, index) => {
-    const before = nodes[index - 1];
+    const [before, after] = [nodes[index - 1], nodes[index + 1]];
     const item = items.at(-1)!;
-    const isRemark = isA("lineComment", node) && firstToken(node).lines === 0;
+    const endsLine = !after || firstToken(after).lines > 0;
+    const isRemark = isComment(firstToken(node)) && firstToken(node).lines === 0 && endsLine;
     const startsItem = isA("comma", before) && item.length > 1 && !isRemark;
     const afterRemark =
-      isA("lineComment", before) && (isA("comma", node) || isA("comma", item.at(-2)));
-    if (startsItem || afterRemark) items.push([]);
+      item.length > 2 && isComment(firstToken(before)) && isA("comma", item.at(-2));
+    const isCommaBelow = isA("comma", node) && isA("lineComment", before);
+    if (startsItem || afterRemark || isCommaBelow) items.push([]);
     items.at(-1)?.push(node);
   });
   return items;
@@ -215,13 +221,21 @@ export function splitItems(nodes: Node[]): Node[][] {
 const isA = (kind: Token["kind"], node: Node | undefined) =>
   node !== undefined && !isGroup(node) && node.kind === kind;
 
+/** Comments above a part, and those at the end, are parts of their own. */
 function splitBefore(nodes: Node[], isStart: (node: Node, index: number) => boolean): Node[][] {
   const parts: Node[][] = [];
+  let part: Node[] = [];
+  const end = () => {
+    const length = part.findLastIndex((node) => !isLineOfComment(node)) + 1;
+    parts.push(part.slice(0, length), part.slice(length));
+    part = [];
+  };
   nodes.forEach((node, index) => {
-    if (index === 0 || isStart(node, index)) parts.push([]);
-    parts.at(-1)?.push(node);
+    if (isStart(node, index)) end();
+    part.push(node);
   });
-  return parts;
+  end();
+  return parts.filter(({ length }) => length > 0);
 }
 
 /** The words that begin a clause, with the word that must follow. */
@@ -242,7 +256,7 @@ const clauseStarts: Record<string, string | undefined> = {
 };
 
 function splitClauses(nodes: Node[]): Node[][] {
-  const startsClause = (node: Node, index: number) => {
+  return splitBefore(nodes, (node, index) => {
     const word = wordOf(node);
     const before = wordOf(nodes[index - 1]);
     const after = wordOf(nodes[index + 1]);
@@ -254,12 +268,6 @@ function splitClauses(nodes: Node[]): Node[][] {
     if (word === "SET") return before !== "CHARACTER";
     const next = clauseStarts[word];
     return next === undefined || next === after;
-  };
-  return splitBefore(nodes, (_, index) => {
-    // Comments above a clause are none of the one before.
-    let start = index;
-    while (isLineOfComment(nodes[start])) start++;
-    return start === nodes.length || startsClause(nodes[start], start);
   });
 }
 

@@ -21,8 +21,9 @@ export function nest(tokens: Token[]): Node[] {
   const read = (isEnd: (token: Token) => boolean): Node[] => {
     const nodes: Node[] = [];
     while (position < tokens.length && !isEnd(tokens[position])) {
+      const before = tokens[position - 1];
       const token = tokens[position++];
-      const isCase = token.word === "CASE" && token.kind === "word";
+      const isCase = token.word === "CASE" && token.kind === "word" && before?.word !== "END";
       if (token.kind !== "open" && !isCase) {
         nodes.push(token);
         continue;

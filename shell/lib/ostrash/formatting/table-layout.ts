@@ -1,5 +1,5 @@
 import { type Layout, splitItems } from "./layout";
-import { type Group, isGroup, type Node, wordOf } from "./nodes";
+import { type Group, isGroup, lastToken, type Node, wordOf } from "./nodes";
 import { tableOptions } from "./words";
 
 /** "CREATE TABLE": a line for each column and, when wished, for each option. */
@@ -19,7 +19,8 @@ export function layOutTable(nodes: Node[], level: number, layout: Layout): strin
   const [first, ...others] = options.map((option) => layout.flow(option, level));
   const isEnd = rest.length === 1 && !isGroup(rest[0]) && rest[0].kind === "semicolon";
   const tail = first ? (isEnd ? first : ` ${[first, ...others].join(inner)}`) : "";
-  return `${head} (${inner}${lines.join(inner)}${outer}${close?.text ?? ""}${tail}`;
+  const isOpenBelow = lastToken(nodes[columns - 1]).kind === "lineComment";
+  return `${head}${isOpenBelow ? outer : " "}(${inner}${lines.join(inner)}${outer}${close?.text ?? ""}${tail}`;
 }
 
 function splitOptions(nodes: Node[]): Node[][] {
