@@ -204,10 +204,15 @@ it.each([
   "has the quote once that ends a text behind a backslash or a bracket: %s %s",
   async (language, sqlMode, text) => {
     const state = createEditorState("", language, { tabId: "test", sqlMode });
-    const { end } = await showEditor(state);
+    const { editor, end } = await showEditor(state);
     await ostraTokens();
     await userEvent.keyboard(text);
     expect(state.model.getValue()).toBe(text);
+    state.model.setValue("");
+    await userEvent.keyboard("'");
+    editor.current!.backend!.trigger("keyboard", "paste", { text: "{}" });
+    await Promise.resolve();
+    expect(state.model.getValue()).toBe("'{}'");
     await end();
   },
 );

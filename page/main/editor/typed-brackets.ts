@@ -38,8 +38,11 @@ export function replaceAddedBrackets(component: editor.ICodeEditor): IDisposable
     if (/^(\(\)|\[\]|\{\})$/.test(text)) {
       const { column, lineNumber } = caret;
       const added = new monaco.Range(lineNumber, column, lineNumber, column + 1);
-      const isInText = /^['"]/.test(model.getValueInRange(pair)) && pair.containsRange(added);
-      if (isInText) apply({ edit: { range: added, text: "" } });
+      const around = added.setStartPosition(lineNumber, column - 1);
+      // Who pastes both has the caret behind them.
+      const isTyped = model.getValueInRange(around) === text && pair.containsRange(added);
+      const isInText = /^['"]/.test(model.getValueInRange(pair));
+      if (isTyped && isInText) apply({ edit: { range: added, text: "" } });
       return;
     }
     const replace = /^['"]$/.test(text) ? withoutAddedQuote : withoutAddedBracket;
