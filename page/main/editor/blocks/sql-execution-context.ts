@@ -41,6 +41,13 @@ export interface StatementText {
   line: number;
 }
 
+/** So many statements are looked through for one that others have pushed away. */
+const farthestMoved = 1000;
+/** By so many of its characters a statement is known again. */
+const enoughToKnow = 1000;
+/** Formatting leaves them. */
+const lettersOf = (sql: string) => sql.replace(/[\s`]/g, "").toLowerCase();
+
 /** A block of SQL, which knows its statements at any time. */
 export class SQLExecutionContext extends ExecutionContext {
   /** What was selected in the block when its run was asked for. */
@@ -174,27 +181,20 @@ export class SQLExecutionContext extends ExecutionContext {
 
   /** The whole of a statement that has run, by its index then, in the text of all blocks. */
   rangeOf(index: number): IRange | undefined {
-    const { statements, taken } = this;
-    const place = statements.indexOf(taken.statements[index]);
-    // All are others once the text has been written anew.
-    const now = place < 0 ? index : place;
-    const statement = statements[now];
-    if (!statement) return undefined;
+    const { live, statements, taken } = this;
+    const former = taken.statements[index];
+    // Of results that were loaded, no more is known than this.
+    const place = former ? (this.placeOf(index) ?? statements.indexOf(former)) : index;
+    const statement = statements[place];
+    if (!live || !statement) return undefined;
     const content = Math.max(statement.content, 0);
-    const start = (this.live?.list.startOf(now) ?? 0) + content;
+    const start = live.list.startOf(place) + content;
     return this.fromLocal({ start, length: statement.length - content });
   }
 
   markExecutionError(index: number): void {
-    const { live, statements, taken } = this;
-    const statement = taken.statements[index];
-    const failed = taken.texts.find((each) => each.index === index);
-    const now = statements.indexOf(statement);
-    if (!live || !failed || now < 0) return;
-    const start = live.list.startOf(now);
-    const [present] = this.textsOf([{ index: now, start, length: statement.length }]);
-    // Another text may stand there by now, which has not failed.
-    if (present.text.startsWith(failed.text)) live.markFailed(statement);
+    const place = this.placeOf(index);
+    if (place !== undefined) this.live?.markFailed(this.statements[place]);
   }
 
   clearExecutionErrors(): void {
@@ -213,6 +213,30 @@ export class SQLExecutionContext extends ExecutionContext {
 
   getRuntimeErrorData(): RuntimeErrorData | undefined {
     return this.runtimeError;
+  }
+
+  /**
+   * Where a statement that has run stands now, unless its text is another one. What is written right above it
+   * begins where it did, and is taken for it by the list.
+   */
+  private placeOf(index: number): number | undefined {
+    const { live, statements, taken } = this;
+    const text = taken.texts.find((each) => each.index === index)?.text;
+    if (!live || text === undefined) return undefined;
+    const beginning = lettersOf(text.slice(0, enoughToKnow));
+    const isSame = (place: number) => {
+      const start = live.list.startOf(place);
+      const length = Math.min(statements[place].length, 10 * enoughToKnow);
+      return lettersOf(this.read(start, start + length)).startsWith(beginning);
+    };
+    const known = statements.indexOf(taken.statements[index]);
+    const from = known < 0 ? index : known;
+    for (let distance = 0; distance < farthestMoved; distance++) {
+      const places = [from + distance, from - distance].filter((place) => statements[place]);
+      const place = places.find(isSame);
+      if (place !== undefined) return place;
+    }
+    return undefined;
   }
 
   private take(chosen: ChosenStatement[]): StatementText[] {
