@@ -135,8 +135,8 @@ export class ResultSet {
   topRowIndex = 1;
   /** How the last grid was sorted. */
   sorting: readonly Sorting[] = [];
-  /** Those that the user has chosen, by title. */
-  readonly columnWidths = new Map<string, number>();
+  /** Those that the user has chosen, by field. Only figures longer than the longest by then widen them. */
+  readonly columnWidths = new Map<string, { width: number; longest: number }>();
   /**
    * Takes over what is still being typed, or drops it. False when that cannot be taken. There while a
    * grid is shown.

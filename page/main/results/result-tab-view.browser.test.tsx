@@ -110,7 +110,7 @@ function paste(text: string) {
   const clipboardData = new DataTransfer();
   clipboardData.setData("text", text);
   const event = new ClipboardEvent("paste", { clipboardData, bubbles: true, cancelable: true });
-  document.activeElement!.dispatchEvent(event);
+  return document.activeElement!.dispatchEvent(event);
 }
 
 it.each([
@@ -183,6 +183,9 @@ it("takes what is typed or pasted for the cell that has the focus, which a new r
   paste("whole\r\n");
   await userEvent.keyboard("{Enter}");
   expect(set.rows[2][1]).toBe("whole");
+  // With a picture on the clipboard the browser would delete the value.
+  expect(paste("")).toBe(false);
+  await userEvent.keyboard("{Escape}");
   await button("Add New Row").click();
   const focused = () => document.activeElement?.closest("[role=gridcell]")?.textContent;
   await expect.poll(focused).toBe("");
@@ -285,13 +288,23 @@ it("loses no key that comes right behind the one that ends an edit", async () =>
 
 it("edits the row that is seen when the rows are sorted, and gives new grids the same look", async () => {
   const header = page.getByRole("columnheader", { name: "name" });
-  const width = () => header.element().clientWidth;
-  const formerWidth = width();
-  const edge = document.querySelectorAll(".resultGrid .tabulator-col-resize-handle")[1];
-  for (const [event, clientX] of Object.entries({ mousedown: 0, mousemove: 99, mouseup: 99 })) {
-    edge.dispatchEvent(new MouseEvent(event, { bubbles: true, clientX }));
+  const headers = () => document.querySelectorAll(".resultGrid [role=columnheader]");
+  const widths = () => Array.from(headers(), ({ clientWidth }) => clientWidth);
+  const [, formerWidth] = widths();
+  for (const [index, change] of [99, -9].entries()) {
+    const edge = document.querySelectorAll(".resultGrid .tabulator-col-resize-handle")[
+      1 + 2 * index
+    ];
+    for (const [event, clientX] of Object.entries({
+      mousedown: 0,
+      mousemove: change,
+      mouseup: change,
+    })) {
+      edge.dispatchEvent(new MouseEvent(event, { bubbles: true, clientX }));
+    }
   }
-  expect(width()).toBe(formerWidth + 99);
+  const chosen = widths();
+  expect(chosen[1]).toBe(formerWidth + 99);
   await header.click();
   await header.click();
   await expect.poll(texts).toEqual(["row 5", "row 4", "row 3", "row 2", "row 1"]);
@@ -301,7 +314,7 @@ it("edits the row that is seen when the rows are sorted, and gives new grids the
   await page.getByRole("radio", { name: "Preview Changes as SQL" }).click();
   await page.getByRole("radio", { name: "Data Grid" }).click();
   await expect.poll(texts).toEqual(["row 5", "row 3", "row 2", "row 1", "new"]);
-  expect(width()).toBe(formerWidth + 99);
+  expect(widths()).toEqual(chosen);
 });
 
 it("leads from a statement to the value that it changes", async () => {

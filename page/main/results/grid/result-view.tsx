@@ -1,4 +1,10 @@
-import { Component, createRef, type KeyboardEvent, type ReactNode } from "react";
+import {
+  type ClipboardEvent,
+  Component,
+  createRef,
+  type KeyboardEvent,
+  type ReactNode,
+} from "react";
 import { Settings } from "../../../app";
 import {
   DialogType,
@@ -88,7 +94,7 @@ export class ResultView extends Component<ResultViewProperties> {
   private readonly columns = this.set.columns.map(
     (info): ColumnDefinition => ({
       ...columnLayout(info),
-      width: this.set.columnWidths.get(info.title),
+      width: this.set.columnWidths.get(info.field)?.width,
       sorter: (a, b) => compareValues(a, b, kindOf(info)),
       headerSortTristate: true,
       headerTooltip: ((_event: MouseEvent, column: ColumnComponent) =>
@@ -128,7 +134,9 @@ export class ResultView extends Component<ResultViewProperties> {
   private shownEditing = this.set.editing;
   private shownPage?: number;
   /** Of the longest figure so far that a column has been widened for, by field. */
-  private readonly measuredLengths = new Map<string, number>();
+  private readonly measuredLengths = new Map(
+    Array.from(this.set.columnWidths, ([field, { longest }]) => [field, longest]),
+  );
   /** Where a refresh began, as long as it hasn't come that far again. */
   private formerTop?: number;
 
@@ -159,6 +167,7 @@ export class ResultView extends Component<ResultViewProperties> {
         className="resultView"
         onKeyDownCapture={this.handleKeys}
         onFocusCapture={this.handleFocus}
+        onPasteCapture={keepSelected}
       >
         <TreeGrid
           aria-label="Rows"
@@ -168,9 +177,7 @@ export class ResultView extends Component<ResultViewProperties> {
           options={this.options}
           onFormatRow={this.formatRow}
           onCellContext={this.openMenu}
-          onColumnResized={(column) =>
-            this.set.columnWidths.set(column.getDefinition().title, column.getWidth())
-          }
+          onColumnResized={this.keepWidth}
           onVerticalScroll={this.handleScroll}
         />
         {updatable && this.isEditingOn && (
@@ -281,9 +288,9 @@ export class ResultView extends Component<ResultViewProperties> {
     if (!isOther) return;
     const longFields = fieldsWithLongTexts(this.set.columns, rows);
     for (const column of grid.getColumns() ?? []) {
-      const isLong = longFields.includes(column.getField());
-      const isChosen = this.set.columnWidths.has(column.getDefinition().title);
-      if (isLong && !isChosen) column.setWidth(this.wideColumnWidth);
+      const field = column.getField();
+      const isChosen = this.set.columnWidths.has(field);
+      if (longFields.includes(field) && !isChosen) column.setWidth(this.wideColumnWidth);
     }
     const index = editing?.selectedRowIndex;
     const selected = index === undefined ? undefined : this.set.rows[index];
@@ -336,6 +343,12 @@ export class ResultView extends Component<ResultViewProperties> {
     }
     table.restoreRedraw();
   }
+
+  private readonly keepWidth = (column: ColumnComponent): void => {
+    const field = column.getField();
+    const longest = this.measuredLengths.get(field) ?? 0;
+    this.set.columnWidths.set(field, { width: column.getWidth(), longest });
+  };
 
   private recordEdit(cell: CellComponent, value: unknown, previous: unknown): void {
     const row = cell.getData() as RowRecord;
@@ -535,6 +548,11 @@ export class ResultView extends Component<ResultViewProperties> {
     if (typeof result !== "object" || isReadOnly || result.value === bytes) return;
     set(valueOfBytes(result.value!, kind, value));
   }
+}
+
+/** Without a text on the clipboard, the browser would only delete what is selected. */
+function keepSelected(event: ClipboardEvent): void {
+  if (!event.clipboardData.getData("text")) event.preventDefault();
 }
 
 /** In pixels. */
