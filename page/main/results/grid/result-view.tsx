@@ -104,10 +104,8 @@ export class ResultView extends Component<ResultViewProperties> {
       editor: this.editor.open,
       cellEditCancelled: this.editor.handleCancelled,
       cellDblClick: (_event, cell) => {
-        const value = cell.getValue();
-        const isFile = value !== null && this.kindOfValue(cell) === "blob";
-        const isLong = this.canChange(cell) && isLongText(value);
-        if (isFile || isLong) this.menuTarget(cell).openEditor();
+        const isLong = this.canChange(cell) && isLongText(cell.getValue());
+        if (isLong) this.menuTarget(cell).openEditor();
       },
     }),
   );
