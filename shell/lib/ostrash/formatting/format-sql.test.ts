@@ -250,8 +250,8 @@ describe("keeps the meaning of", () => {
     ],
     [
       "comments",
-      "select 1 # it's\n,2 /*!80000 ,3 */",
-      "SELECT\n    1 # it's\n    , 2 /*!80000 ,3 */",
+      "/*!40101 set names x */;select 1 # it's\n,2 /*!80000 ,3 */",
+      "/*!40101 set names x */;\nSELECT\n    1 # it's\n    , 2 /*!80000 ,3 */",
     ],
     [
       "routines in another language",

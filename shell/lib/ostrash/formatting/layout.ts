@@ -40,9 +40,11 @@ export function gapBefore(tokens: Token[], start: number): string {
   return lines > 1 ? "\n\n" : "\n";
 }
 
-/** After the semicolon. Comments and client commands stand alone. */
+/** After the semicolon. Client commands stand alone, and comments unless they are a statement to some servers. */
 function endOfStatement(tokens: Token[], start: number): number {
-  if (isStandalone(tokens[start])) return start + 1;
+  const next = tokens[start + 1];
+  const isEnded = next?.kind === "semicolon" && next.lines === 0;
+  if (isStandalone(tokens[start]) && !isEnded) return start + 1;
   let end = start;
   while (end < tokens.length && tokens[end].kind !== "semicolon") end++;
   return Math.min(end + 1, tokens.length);
