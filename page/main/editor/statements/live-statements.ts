@@ -39,6 +39,8 @@ const mostMarked = 100_000;
 export class LiveStatements {
   readonly list: StatementList;
   private readonly marks: StatementMarks;
+  /** While the user types on, no others are added. */
+  private readonly shownProblems = new WeakMap<Statement, readonly Problem[]>();
   /** A quote typed at the top makes all statements below vanish; its partner brings them back. */
   private readonly answers = new Map<string, readonly Problem[]>();
   /** No statement before this one waits for a check. */
@@ -145,15 +147,18 @@ export class LiveStatements {
     const tail = state === StatementFinishState.Complete ? delimiter.length : 0;
     const sql = this.block.read(start, start + length - tail);
     const problems = await this.problemsOf(sql);
-    const show = () => {
+    const show = (shown: readonly Problem[]) => {
       // Changed or gone meanwhile: its new text has its own turn.
       const now = this.statements[index] === statement ? index : this.statements.indexOf(statement);
       if (this.hasEnded || now < 0 || statement.version !== version) return;
-      this.marks.setErrors(statement, this.list.startOf(now), problems);
+      this.marks.setErrors(statement, this.list.startOf(now), shown);
+      this.shownProblems.set(statement, shown);
     };
+    const former = this.shownProblems.get(statement) ?? [];
+    const known = problems.filter(({ message }) => former.some((each) => each.message === message));
     const pause = this.lastEdit + pauseBeforeErrors - Date.now();
-    if (problems.length > 0 && pause > 0) setTimeout(show, pause);
-    else show();
+    if (pause > 0 && known.length < problems.length) setTimeout(() => show(problems), pause);
+    show(pause > 0 ? known : problems);
   }
 
   private async problemsOf(sql: string): Promise<readonly Problem[]> {
