@@ -65,7 +65,7 @@ export function writeNotebook(file: Omit<NotebookFile, "type" | "version">): str
   return writeTagged({ type, version, caption, content, options, viewState, contexts });
 }
 
-/** Fails with a text for the user, unless the whole file is sound. */
+/** Fails with a text for the user, unless the file is sound but for results, which then are left out. */
 export function readNotebook(text: string): NotebookFile {
   if (text.trim() === "") return emptyNotebook;
   let file: unknown;
@@ -75,6 +75,7 @@ export function readNotebook(text: string): NotebookFile {
     throw new Error("The notebook file is not valid JSON.");
   }
   if (!isNotebook(file)) throw new Error("Invalid notebook content");
+  for (const { state } of file.contexts ?? []) if (!isResult(state.result)) delete state.result;
   return { ...emptyNotebook, ...file };
 }
 
@@ -102,19 +103,11 @@ function isBlock(value: unknown): boolean {
   if (!isRecord(value)) return false;
   const { data, state }: Fields<NotebookBlock> = value;
   if (!isRecord(state) || !isMissingOr(isListOf(isPacket))(data)) return false;
-  const {
-    currentHeight,
-    currentSet,
-    end,
-    language,
-    result,
-    start,
-  }: Fields<NotebookBlock["state"]> = state;
+  const { currentHeight, currentSet, end, language, start }: Fields<NotebookBlock["state"]> = state;
   return (
     [start, end].every(isNumber) &&
     isText(language) &&
-    [currentHeight, currentSet].every(isMissingOr(isNumber)) &&
-    isMissingOr(isResult)(result)
+    [currentHeight, currentSet].every(isMissingOr(isNumber))
   );
 }
 
