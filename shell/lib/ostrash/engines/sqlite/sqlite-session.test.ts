@@ -325,7 +325,7 @@ it("completes the file once nothing runs, for those who copy it", async () => {
   await expect.poll(copied, { timeout: 5000 }).toEqual([1]);
 });
 
-it("reads the file that has taken the place of the opened one, but for temporary tables", async () => {
+it("reads the file that has taken the place of the opened one, unless it has tables in no file", async () => {
   const opened = await openSqlite(backend, "create table t (a); insert into t values (1)");
   const path = await pathOf(opened);
   const replace = (sql: string) => {
@@ -338,10 +338,15 @@ it("reads the file that has taken the place of the opened one, but for temporary
   expect(await names("schema", { schema_name: "main", type: "Table" }, opened)).toEqual(["u"]);
   replace("create table v (a); insert into v values (4)");
   expect(await opened.rows("select a from v")).toEqual([[4]]);
-  await opened.execute("insert into v values (5)");
+  await opened.execute("attach ':memory:' as mine");
+  replace("create table v (a); insert into v values (5)");
+  expect(await opened.rows("select a from v")).toEqual([[4]]);
+  await opened.execute("detach mine");
+  expect(await opened.rows("select a from v")).toEqual([[5]]);
+  await opened.execute("insert into v values (6)");
   await opened.execute("create temp table mine (a)");
   replace("create table t (a)");
-  expect(await opened.rows("select a from v, (select count(*) from mine)")).toEqual([[4], [5]]);
+  expect(await opened.rows("select a from v, (select count(*) from mine)")).toEqual([[5], [6]]);
 });
 
 it("leaves a file as it is that takes the place of an open one, and completes the former", async () => {
@@ -364,6 +369,19 @@ it("leaves a file as it is that takes the place of an open one, and completes th
     return found;
   });
   expect(rows).toEqual([[7], [1]]);
+});
+
+it("leaves to a new file what others have written there since it took the place of an open one", async () => {
+  const opened = await openSqlite(backend, "pragma journal_mode = wal; create table t (a)");
+  const path = await pathOf(opened);
+  const other = new Database(`${path}.new`);
+  other.exec("pragma journal_mode = wal; create table t (a)").close();
+  renameSync(`${path}.new`, path);
+  const writer = new Database(path);
+  writer.exec("insert into t values (1)");
+  expect(await opened.rows("select a from t")).toEqual([[1]]);
+  expect(writer.prepare("select a from t").pluck().all()).toEqual([1]);
+  writer.close();
 });
 
 it("writes a new file in the encoding that its parameters name", async () => {

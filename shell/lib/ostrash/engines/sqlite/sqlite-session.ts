@@ -27,7 +27,7 @@ export class SqliteSession implements EngineSession {
   /** What lay at the path of each schema's file when it was opened. */
   private openedFiles = new Map<string, string | undefined>();
   private implicitTransactions = false;
-  /** There may be rows that only the log has. */
+  /** There may be rows of this session that only the log has. */
   private hasWritten = false;
 
   constructor(options: Record<string, unknown>, attached: Record<string, string> = {}) {
@@ -140,18 +140,26 @@ export class SqliteSession implements EngineSession {
     }
   }
 
+  /** The killed session before this one may have left something in the log. */
+  noteStopped(): void {
+    this.hasWritten = true;
+  }
+
   close(): void {
     const { isReplaced } = this;
     try {
       this.rollback();
-      // Sessions that close at the same moment leave it to each other to complete the file. But what is left
-      // in the log of a replaced one would get into the new one, over all that stands there.
-      this.database.pragma(isReplaced ? "wal_checkpoint(truncate)" : "wal_checkpoint");
+      // Sessions that close at the same moment leave it to each other to complete the file.
+      if (!isReplaced) this.database.pragma("wal_checkpoint");
+      // What this one has left in the log would get into the new file, over all that stands there. All else
+      // in it can be of those who write into the new file already.
+      else if (this.hasWritten) this.database.pragma("wal_checkpoint(truncate)");
     } catch {
       // What the file lacks stays in the log beside it, and every reader takes it from there.
     } finally {
-      // It would take the log of the new file for its own, and remove it.
-      if (!isReplaced) this.database.close();
+      // It would take the log of the new file for its own, and remove it. So would the collection of garbage.
+      if (isReplaced) leftOpen.push(this.database);
+      else this.database.close();
     }
   }
 
@@ -263,8 +271,9 @@ export class SqliteSession implements EngineSession {
     const isOther = ([path, opened]: [string, string | undefined]) =>
       ![undefined, opened].includes(fileAt(path));
     if (this.database.inTransaction || ![...this.openedFiles].some(isOther)) return;
-    // Temporary objects would go with the session.
-    if (this.objects.catalogObjects("Schema").includes("temp")) return;
+    // What lies in no file, as temporary tables do, would go with the session.
+    const schemasInFiles = ["main", ...Object.keys(this.attached())];
+    if (this.objects.catalogObjects("Schema").length > schemasInFiles.length) return;
     throw new EngineError("Another file lies in place of the opened one.", errorCode.fileReplaced);
   }
 
@@ -285,6 +294,8 @@ export class SqliteSession implements EngineSession {
     return this.database.prepare("select changes()").pluck().get() as number;
   }
 }
+
+const leftOpen: Database.Database[] = [];
 
 const movedFile = (cause?: unknown) =>
   new Error("The database file has been moved or deleted since it was opened.", { cause });
