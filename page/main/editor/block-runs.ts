@@ -103,8 +103,11 @@ export function goOnBehind(host: RunHost, block: ExecutionContext): void {
   const run = left.get(block);
   if (!run || index < 0 || block.loadingState !== LoadingState.Idle) return;
   const next = divideTyped(host, block, true);
-  // Who has gone on typing is not taken elsewhere.
-  if (!next && !hasStayed(component, run.caret)) return;
+  if (!next && !hasStayed(component, run.caret)) {
+    // Who has gone on typing is not taken elsewhere, nor when he comes back.
+    run.caret = null;
+    return;
+  }
   left.delete(block);
   if (!next) host.prepareNextExecutionBlock(index, run.nextLanguage);
 }

@@ -124,6 +124,25 @@ it.each(["meanwhile", "after it"])(
   },
 );
 
+it("takes nobody out of a block later who had moved on in it when it had run", async () => {
+  const state = createNotebook("insert(1)", "javascript");
+  const { promise: over, resolve: finish } = Promise.withResolvers<void>();
+  const { editor, show, end } = await showEditor(state, { onScriptExecution: () => over });
+  const place = { lineNumber: 1, column: 10 };
+  editor.current!.backend!.setPosition(place);
+  const run = editor.current!.run({ advance: true });
+  editor.current!.backend!.setPosition({ lineNumber: 1, column: 3 });
+  finish();
+  await run;
+  editor.current!.backend!.setPosition(place);
+  const other = createNotebook();
+  await show(other);
+  await show(state);
+  expect(codes(state)).toEqual(["javascript: insert(1)"]);
+  await end();
+  disposeEditorState(other);
+});
+
 it("shows its menu as all others are, and does what is chosen there", async () => {
   const state = createEditorState("SELECT 1", "ostra", { tabId: "test" });
   const run = vi.fn(async () => {});

@@ -175,7 +175,7 @@ export class CodeEditor extends ComponentBase<CodeEditorProperties> {
       requisitions.register("settingsChanged", this.followSettings),
     );
     this.lifetime.listen(this.hostRef.current!, "scroll", keepInPlace, { capture: true });
-    for (const act of ["pointerdown", "wheel"] as const) {
+    for (const act of ["pointerdown", "wheel", "keydown"] as const) {
       this.lifetime.listen(this.hostRef.current!, act, this.forgetGoal, { capture: true });
     }
     this.followHistory(component);
