@@ -35,6 +35,8 @@ export interface ConnectionTarget {
   newPassword?: string;
   /** Further files that a former session or another one works with, by the name of their schema. */
   attached?: Record<string, string>;
+  /** What was set in the session that this one goes on for. */
+  settings?: Record<string, unknown>;
 }
 
 export interface SampleConnection {
@@ -75,6 +77,8 @@ export interface EngineSession {
   hasObjectsOfItsOwn?(): boolean;
   /** The further files that statements have opened, for other sessions that are to find them. */
   attached?(): Record<string, string>;
+  /** What statements have set for the session, for one that has to take its place. */
+  settings?(): Record<string, unknown>;
   /** How texts are read, where that can be changed. */
   sqlMode?(): string;
   startTransaction(): void;

@@ -313,7 +313,8 @@ export class DatabaseSession {
     // Without the former schema there is none: statements must not go to another one.
     const options = former ? { ...target.options, schema: undefined } : target.options;
     const { attached } = former ?? this.leader?.state ?? {};
-    const start = { ...target, options, attached, sessionId: this.connectionId, dataFolder };
+    const state = { attached, settings: former?.settings };
+    const start = { ...target, ...state, options, sessionId: this.connectionId, dataFolder };
     this.info = ((await this.send("open", [start])) as { info: EngineInfo }).info;
     if (former) await this.restore(former);
   }

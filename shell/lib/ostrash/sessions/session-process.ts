@@ -129,6 +129,7 @@ function stateOf(session: EngineSession | undefined): SessionState | undefined {
     inTransaction: session.inTransaction(),
     hasObjectsOfItsOwn: session.hasObjectsOfItsOwn?.(),
     attached: session.attached?.(),
+    settings: session.settings?.(),
     sqlMode: session.sqlMode?.() ?? "",
   };
 }

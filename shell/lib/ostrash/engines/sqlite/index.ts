@@ -6,5 +6,5 @@ import { SqliteSession } from "./sqlite-session";
 export const engine: Engine = {
   opensForCalls: true,
   fileNamedBy,
-  open: ({ attached, options }) => new SqliteSession(options, attached),
+  open: (target) => new SqliteSession(target),
 };

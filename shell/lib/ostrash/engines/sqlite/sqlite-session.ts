@@ -3,6 +3,7 @@ import type Database from "better-sqlite3";
 import { writeJson } from "../../../../../protocol/exact-json";
 import { checkLog } from "../../files";
 import {
+  type ConnectionTarget,
   EngineError,
   type EngineInfo,
   type EngineSession,
@@ -30,7 +31,7 @@ export class SqliteSession implements EngineSession {
   /** There may be rows of this session that only the log has. */
   private hasWritten = false;
 
-  constructor(options: Record<string, unknown>, attached: Record<string, string> = {}) {
+  constructor({ attached = {}, options, settings = {} }: ConnectionTarget) {
     this.database = openFile(options);
     for (const [name, file] of Object.entries(attached)) this.attach(name, file);
     this.noteFiles();
@@ -38,6 +39,7 @@ export class SqliteSession implements EngineSession {
     this.unreadLetters = new UnreadLetters(this.database);
     const version = this.database.prepare("select sqlite_version()").pluck().get() as string;
     this.info = { version, versionComment: "SQLite", sqlMode: "", edition: "" };
+    for (const [name, value] of Object.entries(settings)) this.database.pragma(`${name}=${value}`);
   }
 
   get catalog(): SqliteCatalog {
@@ -105,6 +107,12 @@ export class SqliteSession implements EngineSession {
     const schemas = this.database.pragma("database_list") as { name: string; file: string }[];
     const others = schemas.filter(({ file, name }) => file && name !== "main" && name !== "temp");
     return Object.fromEntries(others.map(({ file, name }) => [name, file]));
+  }
+
+  settings(): Record<string, unknown> {
+    const names = ["foreign_keys", "query_only", "recursive_triggers"];
+    const read = (name: string) => this.database.pragma(name, { simple: true });
+    return Object.fromEntries(names.map((name) => [name, read(name)]));
   }
 
   startTransaction(): void {
