@@ -1,4 +1,5 @@
 import { copyFileSync, renameSync, rmSync, writeFileSync } from "node:fs";
+import { setTimeout } from "node:timers/promises";
 import Database from "better-sqlite3";
 import { afterAll, beforeAll, describe, expect, it } from "vitest";
 import { BackendClient, openSqlite, type TestConnection } from "../../testing";
@@ -378,6 +379,8 @@ it("leaves to a new file what others have written there since it took the place 
   const other = new Database(`${path}.new`);
   other.exec("pragma journal_mode = wal; create table t (a)").close();
   renameSync(`${path}.new`, path);
+  // The times of files go in steps.
+  await setTimeout(20);
   const writer = new Database(path);
   writer.exec("insert into t values (1)");
   expect(await opened.rows("select a from t")).toEqual([[1]]);

@@ -28,7 +28,7 @@ export class SqliteSession implements EngineSession {
   /** What lay at the path of each schema's file when it was opened. */
   private openedFiles = new Map<string, string | undefined>();
   private implicitTransactions = false;
-  /** There may be rows of this session that only the log has. */
+  /** There may be rows that only the log has. */
   private hasWritten = false;
 
   constructor({ attached = {}, options, settings = {} }: ConnectionTarget) {
@@ -138,6 +138,7 @@ export class SqliteSession implements EngineSession {
     if (!this.hasWritten || this.database.inTransaction) return;
     const patience = this.database.pragma("busy_timeout", { simple: true });
     try {
+      if (this.isReplaced && !this.hasLeftLog) return;
       // While others are at work in the file, it has time until the next rest.
       this.database.pragma("busy_timeout = 0");
       this.hasWritten = this.database.pragma("wal_checkpoint(truncate)", { simple: true }) !== 0;
@@ -159,9 +160,8 @@ export class SqliteSession implements EngineSession {
       this.rollback();
       // Sessions that close at the same moment leave it to each other to complete the file.
       if (!isReplaced) this.database.pragma("wal_checkpoint");
-      // What this one has left in the log would get into the new file, over all that stands there. All else
-      // in it can be of those who write into the new file already.
-      else if (this.hasWritten) this.database.pragma("wal_checkpoint(truncate)");
+      // What is left in the log of a replaced one would get into the new one, over all that stands there.
+      else if (this.hasLeftLog) this.database.pragma("wal_checkpoint(truncate)");
     } catch {
       // What the file lacks stays in the log beside it, and every reader takes it from there.
     } finally {
@@ -298,6 +298,15 @@ export class SqliteSession implements EngineSession {
     return [...this.openedFiles].some(([path, opened]) => fileAt(path) !== opened);
   }
 
+  /** The log beside a new file is that of the former one, until others write there for the new one. */
+  private get hasLeftLog(): boolean {
+    return [...this.openedFiles].some(([path, opened]) => {
+      if (fileAt(path) === opened) return false;
+      const [file, log] = [statOf(path), statOf(`${path}-wal`)];
+      return log !== undefined && log.size > 0n && !(file && log.mtimeNs > file.ctimeNs);
+    });
+  }
+
   private changes(): number {
     return this.database.prepare("select changes()").pluck().get() as number;
   }
@@ -308,8 +317,10 @@ const leftOpen: Database.Database[] = [];
 const movedFile = (cause?: unknown) =>
   new Error("The database file has been moved or deleted since it was opened.", { cause });
 
+const statOf = (path: string) => statSync(path, { bigint: true, throwIfNoEntry: false });
+
 function fileAt(path: string): string | undefined {
-  const found = statSync(path, { bigint: true, throwIfNoEntry: false });
+  const found = statOf(path);
   return found && `${found.dev} ${found.ino}`;
 }
 
