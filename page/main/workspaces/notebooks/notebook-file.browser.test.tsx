@@ -95,12 +95,17 @@ it("shows all that is sound of a notebook from elsewhere", async () => {
   const result = { type: "resultIds", list: ["1"] };
   const state = { start: 1, end: 1, language: "python", result, statements: [] };
   const graph = { ...state, start: 2, end: 2, result: { type: "graphData", options: [7] } };
-  const contexts = [{ state, data: [packet] }, { state: graph }];
-  const file = { type: "OstraNotebook", content: "print(7)\nprint(8)", contexts };
+  const contexts = [
+    { state, data: [packet] },
+    { state: graph },
+    { state: { ...state, start: 3, end: 3 }, data: [{ resultId: "1", rows: [null] }] },
+  ];
+  const file = { type: "OstraNotebook", content: "print(7)\nprint(8)\nprint(9)", contexts };
   const notebook = new NotebookDocument(documentPlace(connection, JSON.stringify(file)));
   expect(await lookOf(notebook)).toMatchObject([
     { code: "print(7)", language: "text", rows: [[{ 0: 7 }]] },
-    { code: "print(8)", language: "text" },
+    { code: "print(8)", panel: undefined },
+    { code: "print(9)", rows: [] },
   ]);
   await notebook.end();
   await connection.close();

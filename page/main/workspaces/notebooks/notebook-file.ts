@@ -75,7 +75,9 @@ export function readNotebook(text: string): NotebookFile {
     throw new Error("The notebook file is not valid JSON.");
   }
   if (!isNotebook(file)) throw new Error("Invalid notebook content");
-  for (const { state } of file.contexts ?? []) if (!isResult(state.result)) delete state.result;
+  for (const { data, state } of file.contexts ?? []) {
+    if (!isResult(state.result) || !isMissingOr(isListOf(isPacket))(data)) delete state.result;
+  }
   return { ...emptyNotebook, ...file };
 }
 
@@ -101,8 +103,8 @@ function isNotebook(file: unknown): file is Partial<NotebookFile> {
 
 function isBlock(value: unknown): boolean {
   if (!isRecord(value)) return false;
-  const { data, state }: Fields<NotebookBlock> = value;
-  if (!isRecord(state) || !isMissingOr(isListOf(isPacket))(data)) return false;
+  const { state }: Fields<NotebookBlock> = value;
+  if (!isRecord(state)) return false;
   const { currentHeight, currentSet, end, language, start }: Fields<NotebookBlock["state"]> = state;
   return (
     [start, end].every(isNumber) &&
