@@ -41,8 +41,11 @@ it("keeps the last account that can let others in", () => {
     "ALTER USER root@localhost ACCOUNT LOCK",
     "REVOKE ALL PRIVILEGES, GRANT OPTION FROM root@localhost",
     "REVOKE SELECT ON *.* FROM root@localhost",
+    "REVOKE SELECT ON shop.* FROM root@localhost",
   ];
+  root.run("SET GLOBAL partial_revokes = ON");
   for (const ending of endings) expect(root.error(ending)).toMatch(/^1396: Without 'root'/);
+  root.run("SET GLOBAL partial_revokes = DEFAULT");
   root.run("CREATE USER chief");
   root.run("GRANT ALL ON *.* TO chief WITH GRANT OPTION");
   root.run("ALTER USER root@localhost ACCOUNT LOCK");

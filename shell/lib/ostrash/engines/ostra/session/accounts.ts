@@ -140,9 +140,13 @@ function matches(password: string, hash: string): boolean {
   return isRight;
 }
 
-const managesAccounts = ({ globalPrivileges, locked }: Account) =>
-  !locked &&
-  ["CREATE USER", "GRANT OPTION", "SELECT"].every((one) => globalPrivileges.includes(one));
+/** How many of the rights an account has that open a server to others. Missing in one schema is missing. */
+function reachOf({ globalPrivileges, locked, partialRevokes }: Account): number {
+  const missing = partialRevokes.flatMap(({ privileges }) => privileges);
+  const held = globalPrivileges.filter((one) => !missing.includes(one));
+  const needed = ["CREATE USER", "GRANT OPTION", "SELECT"];
+  return locked ? 0 : needed.filter((one) => held.includes(one)).length;
+}
 
 /** The server's accounts and roles, with what they may do. */
 export class Accounts {
@@ -174,8 +178,9 @@ export class Accounts {
   /** This server has no other way in: somebody has to be left who can open it to others. */
   private keepManager(name: AccountName, changed?: Account): void {
     const former = this.find(name);
-    if (!former || !managesAccounts(former) || (changed && managesAccounts(changed))) return;
-    const isLeft = (one: Account) => !sameAccount(one, name) && managesAccounts(one);
+    const reach = former ? reachOf(former) : 0;
+    if (reach <= (changed ? reachOf(changed) : 0)) return;
+    const isLeft = (one: Account) => !sameAccount(one, name) && reachOf(one) >= reach;
     if (!this.list().some(isLeft)) throw serverError("lastManager", described(name));
   }
 
