@@ -122,7 +122,7 @@ it("marks and finds what has failed, and marks no other text that stands there b
   const failing = { index: 1, line: 2, text: "SELECT a" };
   expect(chosen).toEqual([{ index: 0, line: 1, text: "SELECT 1" }, failing]);
   edit(model, [1, 10, 1, 10], "\nSELECT 0;");
-  edit(model, [3, 10, 3, 10], "\nSELECT 3;");
+  edit(model, [3, 10, 3, 10], "\nSELECT ab;");
   await block.splittingDone();
   block.markExecutionError(failing.index);
   expect(marked()).toEqual(["SELECT a"]);

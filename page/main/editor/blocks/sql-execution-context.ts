@@ -225,9 +225,11 @@ export class SQLExecutionContext extends ExecutionContext {
     if (!live || text === undefined) return undefined;
     const beginning = lettersOf(text.slice(0, enoughToKnow));
     const isSame = (place: number) => {
+      const { delimiter, length } = statements[place];
       const start = live.list.startOf(place);
-      const length = Math.min(statements[place].length, 10 * enoughToKnow);
-      return lettersOf(this.read(start, start + length)).startsWith(beginning);
+      const now = lettersOf(this.read(start, start + Math.min(length, 10 * enoughToKnow)));
+      const rest = text.length > enoughToKnow ? "" : now.slice(beginning.length);
+      return now.startsWith(beginning) && (!rest || rest.startsWith(lettersOf(delimiter)));
     };
     const known = statements.indexOf(taken.statements[index]);
     const from = known < 0 ? index : known;
