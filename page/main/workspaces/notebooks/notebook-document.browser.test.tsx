@@ -3,6 +3,7 @@ import { page, userEvent } from "vitest/browser";
 import { render } from "vitest-browser-react";
 import { appParameters, DBType } from "../../../base";
 import { requisitions } from "../../../messaging";
+import { Chat } from "../chat/chat";
 import { documentPlace } from "../testing/document-place";
 import { openConnection } from "../testing/open-connection";
 import { NotebookDocument } from "./notebook-document";
@@ -45,6 +46,26 @@ it("recalls what has run, and then what was being written", async () => {
   expect(code()).toBe("SELECT 1;");
   await history.navigate(false);
   expect(code()).toBe("SELECT 1; -- changed");
+  await unmount();
+  await notebook.end();
+  await connection.close();
+});
+
+it("keeps the options of the chat open beside answers, whose button closes them", async () => {
+  const connection = await openConnection(DBType.Sqlite);
+  const place = documentPlace(connection);
+  Object.assign(place.page, { suppressAbout: true });
+  const notebook = new NotebookDocument(place);
+  const toolbar = { navigation: [], execution: [], editor: [], auxiliary: [] };
+  const { unmount } = await render(notebook.render(toolbar));
+  const isOpenIn = async (language: string) => {
+    await notebook.editor.current!.switchCurrentLanguage(language);
+    return Chat.of(place.page).isOpen;
+  };
+  expect([await isOpenIn("text"), await isOpenIn("sql")]).toEqual([true, false]);
+  await isOpenIn("text");
+  notebook.editor.current!.prepareNextExecutionBlock(0);
+  expect(await isOpenIn("sql")).toBe(true);
   await unmount();
   await notebook.end();
   await connection.close();

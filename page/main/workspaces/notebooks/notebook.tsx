@@ -24,7 +24,10 @@ export function Notebook({
       document={document}
       onContextLanguageChange={(_block, language) => {
         document.noteChange();
-        Chat.of(document.page).show(language === "text");
+        const isChat = language === "text";
+        // Only the button of an answer closes them. Without one they would stay.
+        const hasChat = [...contexts].some((block) => block.language === "text");
+        if (isChat || !hasChat) Chat.of(document.page).show(isChat);
       }}
       lineDecorationsWidth={28}
       notebookHistory={history}
