@@ -67,7 +67,11 @@ export class PresentationInterface implements ResultOwner {
     this.run.note("data");
     if (record.type === "resultSetRows") this.addRows(record, options, queryType);
     else if (record.type === "text") this.data = addOutput(this.data, record.text ?? []);
-    else this.data = { ...noResult, panel: record };
+    else {
+      // What a script has printed stays, below its graph.
+      const { output } = record.type === "graphData" ? this.data : noResult;
+      this.data = { ...noResult, output, panel: record };
+    }
     this.show(render);
   }
 

@@ -117,7 +117,8 @@ it("compiles TypeScript, and leads errors back to the text", async () => {
 it("keeps what scripts give each other, and nothing that they break", async () => {
   await outputOf("$.a = 5; JSON.stringify = null; globalThis.left = 1; 0");
   expect(await outputOf("print(JSON.stringify([$.a, typeof left])); 0")).toBe('[5,"undefined"]\n');
-  expect(await outputOf("PieGraph.render([{ a: 'x', b: 1 }])")).toBe("");
+  const graph = "print('one'); PieGraph.render([{ a: 'x', b: 1 }]); print('two')";
+  expect(await outputOf(graph)).toBe("one\ntwo\n");
   expect(notebook.contexts.last.presentation.data.panel).toMatchObject({
     type: "graphData",
     options: { series: [{ type: "pie", data: [{ name: "x", value: 1 }] }] },
