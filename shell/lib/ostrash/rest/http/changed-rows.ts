@@ -1,33 +1,31 @@
 import { quoted } from "../../../../../protocol/quoted-names";
 import { changeRows } from "../../sessions/query-rows";
 import type { WorkingSession } from "../../sessions/working-session";
-import { checkOne } from "./document-rows";
 import { bound, join, ownRows, withValues } from "./filter";
 import type { MappedTable, Values } from "./mapping";
+import { checkOne } from "./refusal";
 import { RowBatch } from "./row-batch";
 
-export interface ChangedRow {
+interface ChangedRow {
+  table: MappedTable;
   key: Values;
   /** The new values of columns that are no part of the key. */
   values: Values;
 }
 
-/** Changes rows of one table, each by its key. */
+/** Changes rows, each by its key. */
 export class ChangedRows extends RowBatch<ChangedRow> {
-  constructor(
-    private readonly session: WorkingSession,
-    private readonly table: MappedTable,
-  ) {
+  constructor(private readonly session: WorkingSession) {
     // Each row is compared with the keys of all.
-    super(400);
+    super(500);
   }
 
-  protected formOf({ key, values }: ChangedRow): unknown[] {
-    return [...Object.keys(key), "=", ...Object.keys(values)];
+  protected formOf({ key, table, values }: ChangedRow): unknown[] {
+    return [quoted(table.schema, table.table), ...Object.keys(key), "=", ...Object.keys(values)];
   }
 
   protected async send(rows: ChangedRow[]): Promise<void> {
-    const { schema, table } = this.table;
+    const [{ table }] = rows;
     const keys = rows.map(({ key }) => withValues(key));
     const assignments = Object.keys(rows[0].values).map((name) => {
       const places = rows.map(({ values }) => bound(values[name]));
@@ -39,12 +37,12 @@ export class ChangedRows extends RowBatch<ChangedRow> {
       };
     });
     // The same key can name rows of other users, too.
-    const wanted = join("AND", [join("OR", keys), ownRows(this.table, "t")]);
+    const wanted = join("AND", [join("OR", keys), ownRows(table, "t")]);
     const count = await changeRows(
       this.session,
-      `UPDATE ${quoted(schema, table)} t SET ${assignments.map(({ sql }) => sql)} WHERE ${wanted.sql}`,
+      `UPDATE ${quoted(table.schema, table.table)} t SET ${assignments.map(({ sql }) => sql)} WHERE ${wanted.sql}`,
       [...assignments, wanted].flatMap(({ values }) => values),
     );
-    if (count > rows.length) checkOne(this.table, count);
+    if (count > rows.length) checkOne(table, count);
   }
 }

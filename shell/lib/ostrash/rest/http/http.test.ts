@@ -944,6 +944,33 @@ it("takes what was only read for no change, and no change for what was only read
   expect(await put({ labels: ["short"] })).toContain('\\"labels\\" cannot be updated');
 });
 
+it("writes a change beside what was read of the same row, and refuses another one", async () => {
+  const team =
+    "shop.teams @UPDATE { id: id, players: shop.players @INSERT @UPDATE { id: id, name: name } }";
+  for (const sql of [
+    "CREATE TABLE shop.teams (id INT PRIMARY KEY)",
+    "CREATE TABLE shop.players (id INT PRIMARY KEY AUTO_INCREMENT, name TEXT, team INT, FOREIGN KEY (team) REFERENCES shop.teams (id))",
+    `CREATE TABLE shop.games (id INT PRIMARY KEY, home INT, guest INT,
+      FOREIGN KEY (home) REFERENCES shop.teams (id), FOREIGN KEY (guest) REFERENCES shop.teams (id))`,
+    "INSERT INTO shop.teams VALUES (1), (2)",
+    "INSERT INTO shop.players VALUES (1, 'Ann', 1)",
+    "INSERT INTO shop.games VALUES (1, 1, 2)",
+  ]) {
+    await root.execute(sql);
+  }
+  await offer("/games", `shop.games @UPDATE { id: id, home: ${team}, guest: ${team} }`);
+  const put = async (names: string[], ...more: object[]) => {
+    const [home, guest] = names.map((name) => ({ id: 1, players: [{ id: 1, name }, ...more] }));
+    return (await send("PUT", "/shop/games/1", JSON.stringify({ home, guest })))[0];
+  };
+  const held = () => root.rows("SELECT home, guest, name FROM shop.games, shop.players");
+  expect([await put(["Anna", "Eve"]), await held()]).toEqual([400, [[1, 2, "Ann"]]]);
+  expect([await put(["Anna", "Ann"]), await held()]).toEqual([200, [[1, 1, "Anna"]]]);
+  // Both places show the same team, and its new player.
+  await put(["Anna", "Anna"], { name: "Bea" });
+  expect((await held()).map(([, , name]) => name)).toEqual(["Anna", "Bea"]);
+});
+
 it("leaves a row bound to one that its reader may not see", async () => {
   for (const sql of [
     "CREATE TABLE shop.safes (id INT PRIMARY KEY, owner BINARY(16))",

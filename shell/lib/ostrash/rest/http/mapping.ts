@@ -36,6 +36,8 @@ export interface MappedTable {
   allows: Permissions;
   /** The column that holds the id of the user to whom a row belongs, and who asks. */
   owner?: { column: string; userId?: string };
+  /** Columns that are read too, whatever fields show. */
+  hidden?: string[];
 }
 
 export interface MappedReference {
@@ -155,12 +157,14 @@ export const withoutNested = (table: MappedTable): MappedTable => ({
   references: table.references.filter(({ isMerged }) => isMerged),
 });
 
-/** Whether documents of a table hold rows of the other one, however deep. */
-export const leadsTo = ({ references }: MappedTable, { schema, table }: MappedTable): boolean =>
-  references.some(
-    ({ table: one }) =>
-      (one.schema === schema && one.table === table) || leadsTo(one, { ...one, schema, table }),
-  );
+/** The key of the row to which a reference leads from these columns. None where one of them is empty. */
+export function linkOf(
+  { keys }: Pick<MappedReference, "keys">,
+  valueIn: (column: string) => unknown,
+): Values | undefined {
+  const link = keys.map(({ from, to }) => [to, valueIn(from) ?? null]);
+  return link.some(([, value]) => value === null) ? undefined : Object.fromEntries(link);
+}
 
 /** What the service adds to each document. */
 export const addedNames: readonly string[] = ["links", "_metadata"];
@@ -172,6 +176,16 @@ export function fieldNames({ columns, references }: MappedTable): string[] {
     ...references.flatMap(({ isMerged, name, table }) => (isMerged ? fieldNames(table) : [name])),
   ];
 }
+
+/** The fields of merged rows where there are none. */
+export const nothingMerged = ({
+  references,
+}: Pick<MappedTable, "references">): Record<string, null> =>
+  Object.fromEntries(
+    references
+      .flatMap(({ isMerged, table }) => (isMerged ? fieldNames(table) : []))
+      .map((name) => [name, null]),
+  );
 
 export const keyColumns = ({ columns }: MappedTable): MappedColumn[] =>
   columns.filter(({ isKey }) => isKey);

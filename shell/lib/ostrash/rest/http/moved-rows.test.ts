@@ -147,21 +147,21 @@ it.each(["boards", "fixed"])(
 it("knows a row in its new list by a number with other zeros", async () => {
   for (const sql of [
     "CREATE TABLE shop.streets (id INT PRIMARY KEY)",
-    "CREATE TABLE shop.sides (id INT PRIMARY KEY, street INT, FOREIGN KEY (street) REFERENCES shop.streets (id))",
-    `CREATE TABLE shop.doors (at DECIMAL(9,3) PRIMARY KEY, side INT, hidden TEXT,
+    "CREATE TABLE shop.sides (id DECIMAL(9,1) PRIMARY KEY, street INT, FOREIGN KEY (street) REFERENCES shop.streets (id))",
+    `CREATE TABLE shop.doors (at DECIMAL(9,3) PRIMARY KEY, side DECIMAL(9,1), hidden TEXT,
       FOREIGN KEY (side) REFERENCES shop.sides (id))`,
     `CREATE REST VIEW /streets ON SERVICE /api SCHEMA /shop AS shop.streets @UPDATE { id: id, sides: shop.sides @UPDATE
-      { id: id, doors: shop.doors @INSERT @UPDATE @DELETE { at: at } } } AUTHENTICATION NOT REQUIRED`,
+      { id: id, doors: shop.doors @INSERT @UPDATE @DELETE { at: at, side: side } } } AUTHENTICATION NOT REQUIRED`,
     "INSERT INTO shop.streets VALUES (1)",
     "INSERT INTO shop.sides VALUES (1, 1), (2, 1)",
     "INSERT INTO shop.doors VALUES (1.5, 1, 'A')",
   ]) {
     await root.execute(sql);
   }
-  const sides = [[], [{ at: 1.5 }]].map((doors, index) => ({ id: index + 1, doors }));
+  const sides = [[], [{ at: 1.5, side: 2 }]].map((doors, index) => ({ id: index + 1, doors }));
   const body = JSON.stringify({ sides });
   expect((await fetch(`${url}/shop/streets/1`, { method: "PUT", body })).status).toBe(200);
-  expect(await root.rows("SELECT side, hidden FROM shop.doors")).toEqual([[2, "A"]]);
+  expect(await root.rows("SELECT side, hidden FROM shop.doors")).toEqual([["2.0", "A"]]);
 });
 
 it("puts a new row before others that change places, with the next number", async () => {

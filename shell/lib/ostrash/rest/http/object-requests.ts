@@ -4,8 +4,7 @@ import { isRecord } from "../../arguments";
 import type { WorkingSession } from "../../sessions/working-session";
 import type { Answer } from "./answers";
 import type { ServedObject } from "./catalog";
-import { checkFixedFields, checkKey, keyText } from "./document-fields";
-import { checkOne } from "./document-rows";
+import { keyText } from "./document-fields";
 import { conditionOf, isLimiting, join, orderOf, ownRows, withValues } from "./filter";
 import { columnValue, isBoolean, isNumeric, parseExactly } from "./json-text";
 import { keyColumns, type MappedTable } from "./mapping";
@@ -18,8 +17,9 @@ import {
   keyRows,
   readDocuments,
 } from "./read-documents";
-import { notFound, Refusal } from "./refusal";
+import { checkOne, notFound, Refusal } from "./refusal";
 import { isTaken } from "./row-batch";
+import { type StoredTable, storedTable } from "./stored-tables";
 import { DocumentWriter } from "./write-documents";
 
 /** A request for the documents of a table or view. */
@@ -37,6 +37,8 @@ export interface ObjectRequest {
   withLinks: boolean;
 }
 
+type WritingRequest = ObjectRequest & { object: { table: StoredTable } };
+
 /** Answers the text that goes out, digit for digit. */
 export async function answerObject(
   session: WorkingSession,
@@ -48,10 +50,13 @@ export async function answerObject(
     // Rows of other tables are read after those that they belong to: both must be of one state.
     return object.table.references.length > 0 ? inTransaction(session, read) : read();
   }
+  // Before any transaction, which is to see all that others have written until it holds its rows.
+  const table = await storedTable(session, object.table);
+  const writing = { ...request, object: { ...object, table } };
   if (method === "POST" && key === undefined)
-    return inTransaction(session, () => create(session, request));
-  if (method === "PUT" && key !== undefined) return put(session, request);
-  if (method === "DELETE") return inTransaction(session, () => remove(session, request));
+    return inTransaction(session, () => create(session, writing));
+  if (method === "PUT" && key !== undefined) return put(session, writing);
+  if (method === "DELETE") return inTransaction(session, () => remove(session, writing));
   throw notFound();
 }
 
@@ -107,7 +112,7 @@ async function find(session: WorkingSession, request: ObjectRequest): Promise<st
   });
 }
 
-async function create(session: WorkingSession, request: ObjectRequest): Promise<string> {
+async function create(session: WorkingSession, request: WritingRequest): Promise<string> {
   const document = bodyOf(request);
   const key = await new DocumentWriter(session).insert(request.object.table, document);
   if (Object.keys(key).length === 0) {
@@ -118,7 +123,7 @@ async function create(session: WorkingSession, request: ObjectRequest): Promise<
 }
 
 /** A unique value can be taken by another row of the document, which leaves it: then all begins anew. */
-async function put(session: WorkingSession, request: ObjectRequest): Promise<string> {
+async function put(session: WorkingSession, request: WritingRequest): Promise<string> {
   const attempt = (setsValuesAside: boolean) =>
     inTransaction(session, () => replace(session, request, setsValuesAside));
   try {
@@ -134,7 +139,7 @@ async function put(session: WorkingSession, request: ObjectRequest): Promise<str
 
 async function replace(
   session: WorkingSession,
-  request: ObjectRequest,
+  request: WritingRequest,
   setsValuesAside: boolean,
 ): Promise<string> {
   const { table } = request.object;
@@ -143,15 +148,13 @@ async function replace(
   if (!table.allows.update)
     throw new Refusal(400, `Rows of ${table.table} cannot be updated here.`);
   const held = await readOne(session, request, key, true);
-  checkKey(table, key, document, held.fields);
   const { etag } = (document._metadata ?? {}) as { etag?: unknown };
   checkVersion(held, request, etag);
-  checkFixedFields(table, document, held.fields);
-  await new DocumentWriter(session, setsValuesAside).update(table, key, document, held.fields);
+  await new DocumentWriter(session, setsValuesAside).update(table, key, document, held);
   return writeJson(shown(await readOne(session, request, key), request));
 }
 
-async function remove(session: WorkingSession, request: ObjectRequest): Promise<string> {
+async function remove(session: WorkingSession, request: WritingRequest): Promise<string> {
   const { object, query } = request;
   const { table } = object;
   if (!table.allows.delete)
@@ -199,7 +202,7 @@ async function readOne(
 }
 
 function shown(
-  found: FoundDocument,
+  found: Pick<FoundDocument, "fields" | "checked">,
   { object, url, withLinks }: ObjectRequest,
   choice: string | null = null,
 ) {

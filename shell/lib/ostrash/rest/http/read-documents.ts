@@ -6,7 +6,14 @@ import type { WorkingSession } from "../../sessions/working-session";
 import { Bytes } from "./exact-values";
 import { type Condition, join, ownRows, withValues } from "./filter";
 import { documentValue } from "./json-text";
-import { fieldNames, keyColumns, type MappedReference, type MappedTable } from "./mapping";
+import {
+  keyColumns,
+  linkOf,
+  type MappedReference,
+  type MappedTable,
+  nothingMerged,
+  type Values,
+} from "./mapping";
 
 export interface Page {
   condition: Condition;
@@ -23,10 +30,14 @@ export interface FoundDocument {
   fields: Document;
   /** The fields whose changes count. */
   checked: Document;
+  /** What its row holds, also in columns that bind it to others and that no field shows. */
+  stored: Values;
+  /** The rows that belong to it. */
+  related: Map<MappedReference, FoundDocument[]>;
 }
 
 /** Which version of a document this is. */
-export function etagOf({ checked }: FoundDocument): string {
+export function etagOf({ checked }: Pick<FoundDocument, "checked">): string {
   return createHash("sha256").update(writeJson(checked)).digest("hex").toUpperCase();
 }
 
@@ -51,10 +62,7 @@ export async function readDocuments(
 ): Promise<FoundDocument[]> {
   const { sql, values } = join("AND", [condition, ownRows(table, "t")]);
   // Without an order, the next page could bring the same rows again.
-  const keys = table.columns
-    .filter(({ isKey }) => isKey)
-    .map(({ column }) => `t.${quoted(column)}`);
-  const sorted = [...order, ...keys];
+  const sorted = [...order, ...keyOrder(table)];
   const rows = await keyRows(
     session,
     `SELECT ${selection(table)} FROM ${quoted(table.schema, table.table)} t WHERE ${sql}
@@ -65,38 +73,51 @@ export async function readDocuments(
   return documentsOf(session, table, rows);
 }
 
-/** The columns by their place, since fields may share one, then the keys that lead to other tables. */
-function selection({ columns, references }: MappedTable, more: string[] = []): string {
-  const own = columns.map(({ column }, index) => `t.${quoted(column)} AS c${index}`);
-  const keys = references.flatMap(({ keys }, index) =>
-    keys.map(({ from }, part) => `t.${quoted(from)} AS k${index}_${part}`),
-  );
-  const links = more.map((column, part) => `t.${quoted(column)} AS l${part}`);
-  return [...own, ...keys, ...links, "1 AS one"].join(", ");
+const keyOrder = (table: MappedTable) =>
+  keyColumns(table).map(({ column }) => `t.${quoted(column)}`);
+
+/** By their place: columns can have any name, also one that stands for something else in a query. */
+const selection = (table: MappedTable, more: string[] = []): string =>
+  columnsRead(table, more)
+    .map((column, index) => `t.${quoted(column)} AS c${index}`)
+    .concat("1 AS one")
+    .join(", ");
+
+/** Fields may share a column with each other, and with what leads to other tables. */
+function columnsRead({ columns, hidden = [], references }: MappedTable, more: string[] = []) {
+  const own = columns.map(({ column }) => column);
+  const links = references.flatMap(({ keys }) => keys.map(({ from }) => from));
+  return [...new Set([...own, ...links, ...hidden, ...more])];
 }
 
 async function documentsOf(
   session: WorkingSession,
   table: MappedTable,
   rows: QueriedRow[],
+  more?: string[],
 ): Promise<FoundDocument[]> {
-  const documents = rows.map((row) => {
-    const values = table.columns.map(({ datatype, name, noCheck }, index) => ({
-      entry: [name, documentValue(row[`c${index}`], datatype)] as const,
+  const columns = columnsRead(table, more);
+  const documents = rows.map((row): FoundDocument => {
+    const stored = Object.fromEntries(columns.map((column, index) => [column, row[`c${index}`]]));
+    const values = table.columns.map(({ column, datatype, name, noCheck }) => ({
+      entry: [name, documentValue(stored[column], datatype)] as const,
       noCheck,
     }));
     return {
-      fields: Object.fromEntries(values.map(({ entry }) => entry)) as Document,
+      fields: Object.fromEntries(values.map(({ entry }) => entry)),
       checked: Object.fromEntries(
         values.filter(({ noCheck }) => !noCheck).map(({ entry }) => entry),
-      ) as Document,
+      ),
+      stored,
+      related: new Map(),
     };
   });
-  for (const [index, reference] of table.references.entries()) {
-    const keyOf = (row: QueriedRow) => reference.keys.map((_, part) => row[`k${index}_${part}`]);
-    const related = await relatedDocuments(session, reference, rows.map(keyOf));
-    for (const [place, row] of rows.entries()) {
-      attach(documents[place], reference, related.get(JSON.stringify(keyOf(row))) ?? []);
+  for (const reference of table.references) {
+    const links = documents.map(({ stored }) => linkOf(reference, (column) => stored[column]));
+    const related = await documentsAt(session, reference.table, links);
+    for (const [index, document] of documents.entries()) {
+      document.related.set(reference, related[index]);
+      attach(document, reference);
     }
   }
   return documents;
@@ -106,66 +127,79 @@ async function documentsOf(
 export const keysPerQuery = 500;
 const textsPerQuery = 50;
 
-/** The rows that belong to each key. */
-async function relatedDocuments(
+/** The rows with each of these keys, which can consist of different columns. */
+export async function documentsAt(
   session: WorkingSession,
-  { keys, table }: MappedReference,
-  wanted: unknown[][],
-): Promise<Map<string, FoundDocument[]>> {
-  const related = new Map<string, FoundDocument[]>();
-  const distinct = new Map(
-    wanted.filter((key) => !key.includes(null)).map((key) => [JSON.stringify(key), key]),
-  );
-  const all = [...distinct.values()];
-  // Texts that differ can be the same key, which only the server knows.
-  const areTexts = all.some((key) => key.some((part) => typeof part === "string"));
-  const columns = keys.map(({ to }) => to);
-  const order = table.columns
-    .filter(({ isKey }) => isKey)
-    .map(({ column }) => `t.${quoted(column)}`);
-  const size = areTexts ? textsPerQuery : keysPerQuery;
-  for (let start = 0; start < all.length; start += size) {
-    const asked = all.slice(start, start + size);
-    const conditions = asked.map((key) =>
-      withValues(Object.fromEntries(columns.map((column, part) => [column, key[part]])), "t."),
-    );
-    const { sql, values } = join("AND", [join("OR", conditions), ownRows(table, "t")]);
-    const places = areTexts ? `CONCAT(${conditions.map((one) => one.sql)})` : "NULL";
-    const rows = await keyRows(
-      session,
-      `SELECT ${places} AS places, ${selection(table, columns)}
-       FROM ${quoted(table.schema, table.table)} t WHERE ${sql}
-       ${order.length > 0 ? `ORDER BY ${order.join(", ")}` : ""}`,
-      [...(areTexts ? conditions.flatMap((one) => one.values) : []), ...values],
-    );
-    const found = await documentsOf(session, table, rows);
-    for (const [index, row] of rows.entries()) {
-      const belongsTo = areTexts
-        ? asked.filter((_, place) => String(row.places)[place] === "1")
-        : [columns.map((_, part) => row[`l${part}`])];
-      for (const key of belongsTo.map((one) => JSON.stringify(one))) {
-        const known = related.get(key);
-        if (known) known.push(found[index]);
-        else related.set(key, [found[index]]);
-      }
+  table: MappedTable,
+  keys: Array<Values | undefined>,
+): Promise<FoundDocument[][]> {
+  const found = new Map<string, FoundDocument[]>();
+  const distinct = new Map(keys.map((key) => [JSON.stringify(key), key]));
+  const all = [...distinct.values()].filter((key) => key !== undefined);
+  const columnsOf = (key: Values) => JSON.stringify(Object.keys(key));
+  for (const columns of new Set(all.map(columnsOf))) {
+    const wanted = all.filter((key) => columnsOf(key) === columns);
+    // Texts that differ can be the same key, which only the server knows.
+    const areTexts = wanted.some((key) => Object.values(key).some(isText));
+    const size = areTexts ? textsPerQuery : keysPerQuery;
+    for (let start = 0; start < wanted.length; start += size) {
+      await findDocuments(session, table, wanted.slice(start, start + size), areTexts, found);
     }
   }
-  return related;
+  return keys.map((key) => found.get(JSON.stringify(key)) ?? []);
 }
 
-function attach(
-  { checked, fields }: FoundDocument,
-  { isList, isMerged, name, reducedTo, table }: MappedReference,
-  related: FoundDocument[],
-): void {
+const isText = (value: unknown) => typeof value !== "number" && !(value instanceof Bytes);
+
+/** Notes the rows by the texts of the keys that they have. */
+async function findDocuments(
+  session: WorkingSession,
+  table: MappedTable,
+  keys: Values[],
+  areTexts: boolean,
+  found: Map<string, FoundDocument[]>,
+): Promise<void> {
+  const columns = Object.keys(keys[0]);
+  const order = keyOrder(table);
+  const conditions = keys.map((key) => withValues(key, "t."));
+  const { sql, values } = join("AND", [join("OR", conditions), ownRows(table, "t")]);
+  const places = areTexts ? `CONCAT(${conditions.map((one) => one.sql)})` : "NULL";
+  const rows = await keyRows(
+    session,
+    `SELECT ${places} AS places, ${selection(table, columns)}
+     FROM ${quoted(table.schema, table.table)} t WHERE ${sql}
+     ${order.length > 0 ? `ORDER BY ${order.join(", ")}` : ""}`,
+    [...(areTexts ? conditions.flatMap((one) => one.values) : []), ...values],
+  );
+  const documents = await documentsOf(session, table, rows, columns);
+  for (const [index, document] of documents.entries()) {
+    const { stored } = document;
+    const own = columns.map((column) => [column, plainNumber(stored[column])]);
+    const belongsTo = areTexts
+      ? keys.filter((_, place) => String(rows[index].places)[place] === "1")
+      : [Object.fromEntries(own)];
+    for (const key of belongsTo.map((one) => JSON.stringify(one))) {
+      const known = found.get(key);
+      if (known) known.push(document);
+      else found.set(key, [document]);
+    }
+  }
+}
+
+/** Numbers can be asked for without the zeros that their column gives them. */
+const plainNumber = (part: unknown) => (typeof part === "string" ? Number(part) : part);
+
+/** Shows in a document the rows that belong to it. */
+function attach({ checked, fields, related }: FoundDocument, reference: MappedReference): void {
+  const { isList, isMerged, name, reducedTo } = reference;
+  const rows = related.get(reference) ?? [];
   if (isMerged) {
-    const none = Object.fromEntries(fieldNames(table).map((one) => [one, null]));
-    Object.assign(fields, related[0]?.fields ?? none);
-    Object.assign(checked, related[0]?.checked);
+    Object.assign(fields, rows[0]?.fields ?? nothingMerged({ references: [reference] }));
+    Object.assign(checked, rows[0]?.checked);
     return;
   }
-  const shown = (side: keyof FoundDocument) => {
-    const all = related.map((one) => (reducedTo ? one[side][reducedTo] : one[side]));
+  const shown = (side: "fields" | "checked") => {
+    const all = rows.map((one) => (reducedTo ? one[side][reducedTo] : one[side]));
     return isList ? all : (all[0] ?? null);
   };
   fields[name] = shown("fields");

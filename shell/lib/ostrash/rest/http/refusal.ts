@@ -1,3 +1,5 @@
+import type { MappedTable } from "./mapping";
+
 /** Why a request is not served, in the words and with the number that its sender gets. */
 export class Refusal extends Error {
   constructor(
@@ -9,3 +11,13 @@ export class Refusal extends Error {
 }
 
 export const notFound = () => new Refusal(404, "There is nothing at this address.");
+
+export const refused = ({ table }: MappedTable, what: string) =>
+  new Refusal(400, `Rows of ${table} cannot be ${what} here.`);
+
+export const fixed = (field: string) => new Refusal(400, `The field "${field}" cannot be updated.`);
+
+/** Fields that are taken for a key may be only a part of it. */
+export function checkOne({ table }: MappedTable, count: number): void {
+  if (count > 1) throw new Refusal(400, `The key names several rows of ${table}.`);
+}

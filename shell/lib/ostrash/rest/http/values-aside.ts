@@ -3,57 +3,83 @@ import { quoted } from "../../../../../protocol/quoted-names";
 import { queryRows } from "../../sessions/query-rows";
 import type { WorkingSession } from "../../sessions/working-session";
 import { ChangedRows } from "./changed-rows";
-import type { DocumentRows } from "./document-rows";
-import { columnValue, isSame, withoutNullMarks } from "./json-text";
-import type { MappedColumn, MappedTable } from "./mapping";
-import type { ListedRow } from "./moved-rows";
+import type { DocumentPlan } from "./document-plan";
+import type { StoredColumn, StoredTable } from "./stored-tables";
 
 /**
  * Where rows take unique values from each other, as when two of them change places, no order lets them be written
- * one by one. So they all get values first that nobody else has, and then count as changed.
+ * one by one. So they all get values first that nobody else has.
  */
 export async function setValuesAside(
   session: WorkingSession,
-  rows: DocumentRows,
-  table: MappedTable,
-  wanted: ListedRow[],
+  { added, changed, gone }: DocumentPlan,
 ): Promise<void> {
-  for (const unique of await rows.uniqueKeysOf(table)) {
-    const columns = table.columns.filter(({ column }) => unique.includes(column));
-    const changed = wanted.filter(({ isMoved, known, link, nested }) => {
-      const comes = isMoved && unique.some((name) => Object.hasOwn(link, name));
-      return known && (comes || columns.some(({ name }) => !isSameField(nested, known, name)));
-    });
-    // Only what a document can change comes back into its place.
-    const isFixed = ({ column, isKey, noUpdate }: MappedColumn) =>
-      isKey || noUpdate || column === table.owner?.column;
+  const nameOf = ({ schema, table }: StoredTable) => quoted(schema, table);
+  const all = [...changed, ...gone];
+  const tables = new Map(all.map(({ table }) => [nameOf(table), table]));
+  for (const [name, table] of tables) {
+    const rows = all.filter((row) => nameOf(row.table) === name);
+    const coming = [...rows, ...added].filter((row) => nameOf(row.table) === name);
     // Tables that nobody sees here may name a row by its own values, and follow it from one to the next. What it
     // names in turn has no free value but NULL, from which they would not come back.
-    const naming = await rows.namingColumnsOf(table);
-    const free = columns.find(
-      (one) =>
-        !isFixed(one) &&
-        !naming.includes(one.column) &&
-        changed.every(({ link }) => !Object.hasOwn(link, one.column)),
-    );
-    if (!free || changed.length === 0) continue;
-    const coming = wanted.map(({ nested }) =>
-      columnValue(nested[free.name] ?? null, free.datatype),
-    );
-    const valueAt = await unusedValues(session, table, free, coming);
-    const changes = new ChangedRows(session, table);
-    for (const [index, row] of changed.entries()) {
-      const { key = {}, known = {}, nested } = row;
-      await changes.add({ key, values: { [free.column]: valueAt(index) } });
-      row.nested = { [free.name]: known[free.name], ...nested };
-      row.known = { ...known, [free.name]: undefined };
+    const fixed = [...table.primaryKey, ...(await namingColumnsOf(session, table))];
+    for (const unique of await uniqueKeysOf(session, table)) {
+      const changing = rows.filter(
+        ({ isGone, values }) => isGone || unique.some((column) => Object.hasOwn(values, column)),
+      );
+      const free = table.stored.find(
+        ({ isComputed, name: column }) =>
+          unique.includes(column) &&
+          !isComputed &&
+          !fixed.includes(column) &&
+          column !== table.owner?.column &&
+          changing.every(({ stored = {} }) => Object.hasOwn(stored, column)),
+      );
+      if (!free || changing.length === 0) continue;
+      const values = coming.map((row) => row.valueIn(free.name));
+      const valueAt = await unusedValues(session, table, free, values);
+      const changes = new ChangedRows(session);
+      for (const [index, row] of changing.entries()) {
+        await changes.add({ table, key: row.key, values: { [free.name]: valueAt(index) } });
+        if (!row.isGone && !Object.hasOwn(row.values, free.name))
+          row.set(free.name, row.stored?.[free.name]);
+      }
+      await changes.write();
     }
-    await changes.write();
   }
 }
 
-const isSameField = (sent: ListedRow["nested"], held: ListedRow["nested"], name: string) =>
-  !Object.hasOwn(sent, name) || isSame(withoutNullMarks(sent[name]), held[name]);
+/** The columns whose values no two rows have together, for each such key. */
+async function uniqueKeysOf(
+  session: WorkingSession,
+  { schema, table }: StoredTable,
+): Promise<string[][]> {
+  const found = await queryRows(
+    session,
+    `SELECT INDEX_NAME AS \`index\`, COLUMN_NAME AS name FROM information_schema.STATISTICS
+     WHERE TABLE_SCHEMA = ? AND TABLE_NAME = ? AND NON_UNIQUE = 0`,
+    [schema, table],
+  );
+  const keys = new Map<unknown, string[]>();
+  for (const { index, name } of found) {
+    keys.set(index, [...(keys.get(index) ?? []), String(name)]);
+  }
+  return [...keys.values()];
+}
+
+/** The columns that name rows of other tables. */
+async function namingColumnsOf(
+  session: WorkingSession,
+  { schema, table }: StoredTable,
+): Promise<unknown[]> {
+  const found = await queryRows(
+    session,
+    `SELECT COLUMN_NAME AS name FROM information_schema.KEY_COLUMN_USAGE
+     WHERE TABLE_SCHEMA = ? AND TABLE_NAME = ? AND REFERENCED_TABLE_NAME IS NOT NULL`,
+    [schema, table],
+  );
+  return found.map(({ name }) => name);
+}
 
 /**
  * Neither the table has these values, nor do those that come. What does not fit into the column is refused there,
@@ -61,15 +87,15 @@ const isSameField = (sent: ListedRow["nested"], held: ListedRow["nested"], name:
  */
 async function unusedValues(
   session: WorkingSession,
-  { schema, table }: MappedTable,
-  { column, datatype }: MappedColumn,
+  { schema, table }: StoredTable,
+  { datatype, name }: StoredColumn,
   coming: unknown[],
 ): Promise<(index: number) => unknown> {
   const length = /char\((\d+)\)/.exec(datatype)?.[1];
   if (length) return (index) => unusedText(index, Number(length));
   const [{ last }] = await queryRows(
     session,
-    `SELECT IFNULL(MAX(${quoted(column)}), 0) AS last FROM ${quoted(schema, table)}`,
+    `SELECT IFNULL(MAX(${quoted(name)}), 0) AS last FROM ${quoted(schema, table)}`,
   );
   const all = [last, ...coming]
     .filter((one) => ["string", "number"].includes(typeof one))

@@ -1,0 +1,89 @@
+import { writeJson } from "../../../../../protocol/exact-json";
+import type { Values } from "./mapping";
+import { PlannedRow } from "./planned-row";
+import type { Document, FoundDocument } from "./read-documents";
+import { Refusal, refused } from "./refusal";
+import { type StoredTable, textOf } from "./stored-tables";
+
+/** A place of a document that speaks of a row. */
+export interface Mention {
+  row: PlannedRow;
+  /** None where the row goes, with all its lists. */
+  document?: Document;
+  /** The row as it was read. */
+  held?: FoundDocument;
+  /** Columns that the place cannot change: by which the row was found, or which bind it to its list. */
+  settled?: Values;
+}
+
+/** All that a document changes. Nothing of it is written yet. */
+export class DocumentPlan {
+  /** After those that they name, as far as possible. */
+  readonly added = new Set<PlannedRow>();
+  /** Those that the document takes out of lists. What belongs to them goes along. */
+  readonly gone: PlannedRow[] = [];
+  /** Rows that others name no more. */
+  readonly left = new Set<PlannedRow>();
+  /** What a place says that its mapping does not know. */
+  unknownField?: string;
+  private readonly known = new Map<string, PlannedRow>();
+  private readonly made: PlannedRow[] = [];
+
+  /** The record of a row that was read. */
+  rowOf(table: StoredTable, { stored }: FoundDocument): PlannedRow {
+    if (table.primaryKey.length === 0) return new PlannedRow(table, stored);
+    const name = nameOf(table, (column) => stored[column]);
+    const row = this.known.get(name) ?? new PlannedRow(table, stored);
+    this.known.set(name, row);
+    // Each place reads the columns that it needs.
+    if (row.stored !== stored) Object.assign(row.stored ?? {}, stored);
+    return row;
+  }
+
+  make(table: StoredTable): PlannedRow {
+    if (!table.allows.insert) throw refused(table, "inserted");
+    const row = new PlannedRow(table);
+    this.made.push(row);
+    return row;
+  }
+
+  /** A new row that another place of the document names. */
+  newRowWith({ schema, table }: StoredTable, key: Values): PlannedRow | undefined {
+    return this.made.find(
+      (row) =>
+        row.table.schema === schema &&
+        row.table.table === table &&
+        Object.entries(key).every(([name, value]) => row.isSame(name, row.values[name], value)),
+    );
+  }
+
+  /** Those of one table follow each other. */
+  get changed(): PlannedRow[] {
+    const rows = [...this.known.values()].filter(({ values }) => Object.keys(values).length > 0);
+    return rows.toSorted((one, other) => one.table.table.localeCompare(other.table.table));
+  }
+
+  /** Nobody can tell what becomes of a row that goes at one place, and stays or comes back at another. */
+  check(): void {
+    const added = [...this.added].map((row) =>
+      this.known.get(nameOf(row.table, (column) => row.valueIn(column))),
+    );
+    const kept = [...this.known.values()].filter(
+      ({ isListed, values }) => isListed || Object.keys(values).length > 0,
+    );
+    const both = [...added, ...kept].find((row) => row?.isGone);
+    if (both) throw refused(both.table, "both kept and left out");
+    // Rows that come from lists of another kind bring such fields along: that they cannot come says more.
+    if (this.unknownField !== undefined) {
+      throw new Refusal(400, `There is no field "${this.unknownField}".`);
+    }
+  }
+}
+
+/** The same for a row however its values are written. */
+const nameOf = (table: StoredTable, valueIn: (column: string) => unknown): string =>
+  writeJson([
+    table.schema,
+    table.table,
+    ...table.primaryKey.map((column) => textOf(table, column, valueIn(column))),
+  ]);

@@ -1,0 +1,102 @@
+import type { WorkingSession } from "../../sessions/working-session";
+import { changesIn, isEmpty, keyValues, nestedIn } from "./document-fields";
+import type { DocumentPlan, Mention } from "./document-plan";
+import { keyColumns, linkOf, type Values } from "./mapping";
+import type { PlannedRow } from "./planned-row";
+import { type Document, documentsAt, type FoundDocument } from "./read-documents";
+import { checkOne, Refusal, refused } from "./refusal";
+import type { StoredReference, StoredTable } from "./stored-tables";
+
+/** What a place says of a row that its own row names. */
+interface Naming {
+  mention: Mention;
+  document: Document;
+  /** Which row that is. None for a new one. */
+  key?: Values;
+  /** The row as it was read, where it is the same as before. */
+  held?: FoundDocument;
+  /** Whether a column beside the document names it already. */
+  isBeside: boolean;
+}
+
+/** The rows that places name by a reference: the former ones, others that are there, or new ones. */
+export async function namedRows(
+  session: WorkingSession,
+  plan: DocumentPlan,
+  { columns }: StoredTable,
+  reference: StoredReference,
+  mentions: Mention[],
+): Promise<Mention[]> {
+  const { keys, table } = reference;
+  const naming = mentions.flatMap((mention): Naming[] => {
+    const { document = {}, held, row, settled = {} } = mention;
+    const former = held?.related.get(reference)?.[0];
+    const changed = columns.filter(({ name }) => Object.hasOwn(document, name));
+    const isBeside = changed.some(
+      ({ column }) => !Object.hasOwn(settled, column) && keys.some(({ from }) => from === column),
+    );
+    if (isBeside && former) plan.left.add(plan.rowOf(table, former));
+    const nested = nestedIn(document, reference);
+    if (nested === null && !isBeside) bind(plan, reference, mention);
+    if (!nested) return [];
+    // What is still said of the former row says nothing of another one.
+    const changes = changesIn(nested, former?.fields);
+    const link = linkOf(reference, (column) =>
+      held && !isBeside ? held.stored[column] : row.valueIn(column),
+    );
+    if (isBeside && !link) {
+      if (isEmpty(changes)) return [];
+      throw new Refusal(400, `The document names two rows of ${table.table}.`);
+    }
+    const other = isBeside ? link : otherKey(reference, { ...former?.fields, ...changes }, changes);
+    const key = other ?? link;
+    // The new row of a list belongs to the one around it, which may be new, too.
+    if (!key && keys.some(({ from }) => Object.hasOwn(settled, from))) return [];
+    return [{ mention, document: changes, key, held: other ? undefined : former, isBeside }];
+  });
+  const wanted = naming.map(({ held, key }) => (held ? undefined : key));
+  const found = await documentsAt(session, table, wanted);
+  return naming.map((one, index) => {
+    const { document, isBeside, key, mention } = one;
+    const held = one.held ?? found[index][0];
+    checkOne(table, found[index].length);
+    const made = key && !held ? plan.newRowWith(table, key) : undefined;
+    if (key && !held && !made) throw new Refusal(400, `There is no such row in ${table.table}.`);
+    const row = held ? plan.rowOf(table, held) : (made ?? plan.make(table));
+    if (!isBeside && !one.held) bind(plan, reference, mention, row);
+    return { row, document, held, settled: key };
+  });
+}
+
+/** The key of another row than before: the columns that lead to it, or its own ones, if any of them has changed. */
+function otherKey(
+  { keys, table }: StoredReference,
+  document: Document,
+  changes: Document,
+): Values | undefined {
+  const changed = table.columns.filter(({ name }) => Object.hasOwn(changes, name));
+  return [keys.map(({ to }) => to), keyColumns(table).map(({ column }) => column)]
+    .filter((names) => changed.some(({ column }) => names.includes(column)))
+    .map((names) => keyValues(table, document, names))
+    .find((key) => key !== undefined);
+}
+
+/** Lets the row of a place name another one than before, or none. */
+function bind(
+  plan: DocumentPlan,
+  reference: StoredReference,
+  { held, row, settled = {} }: Mention,
+  named?: PlannedRow,
+): void {
+  const former = held?.related.get(reference)?.[0];
+  const left = former && plan.rowOf(reference.table, former);
+  if (held && left === named) return;
+  if (left) plan.left.add(left);
+  for (const { from, to } of reference.keys) {
+    const value = named?.columnFor(to) ?? null;
+    if (!Object.hasOwn(settled, from)) row.set(from, value);
+    else if (held && !row.isSame(from, settled[from], value)) {
+      throw refused(row.table, "given another key");
+    }
+  }
+}
