@@ -1,3 +1,4 @@
+import { writeJson } from "../../../../../protocol/exact-json";
 import { quoted } from "../../../../../protocol/quoted-names";
 import { changeRows } from "../../sessions/query-rows";
 import type { WorkingSession } from "../../sessions/working-session";
@@ -9,7 +10,6 @@ import { RowBatch } from "./row-batch";
 interface ChangedRow {
   table: MappedTable;
   key: Values;
-  /** The new values of columns that are no part of the key. */
   values: Values;
 }
 
@@ -21,7 +21,11 @@ export class ChangedRows extends RowBatch<ChangedRow> {
   }
 
   protected formOf({ key, table, values }: ChangedRow): unknown[] {
-    return [quoted(table.schema, table.table), ...Object.keys(key), "=", ...Object.keys(values)];
+    const names = Object.keys(values);
+    // Where its key changes, a statement cannot tell a row from others by it any more.
+    const isAlone = names.some((name) => Object.hasOwn(key, name));
+    const keys = isAlone ? [writeJson(key)] : Object.keys(key);
+    return [quoted(table.schema, table.table), ...keys, "=", ...names];
   }
 
   protected async send(rows: ChangedRow[]): Promise<void> {

@@ -49,7 +49,8 @@ function planFields(plan: DocumentPlan, table: StoredTable, mention: Mention): M
     if (isSettled && (!held || row.isSame(column, settled[column], value))) continue;
     // The server gives it.
     if (!held && isKey && value === null) continue;
-    if (held && (isSettled || isKey || noUpdate)) throw fixed(name);
+    const isFixed = isSettled || noUpdate || (isKey && table.primaryKey.includes(column));
+    if (held && isFixed) throw fixed(name);
     if (column !== table.owner?.column) row.set(column, value);
   }
   for (const reference of held ? table.references : []) {

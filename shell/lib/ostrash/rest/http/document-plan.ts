@@ -57,6 +57,11 @@ export class DocumentPlan {
     );
   }
 
+  /** All that go, with those that belong to others. */
+  get going(): PlannedRow[] {
+    return [...this.known.values()].filter(({ isGone }) => isGone);
+  }
+
   /** Those of one table follow each other. */
   get changed(): PlannedRow[] {
     const rows = [...this.known.values()].filter(({ values }) => Object.keys(values).length > 0);

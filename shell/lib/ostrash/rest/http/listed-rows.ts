@@ -32,13 +32,16 @@ export async function listedRows(
   const names = keyColumns(table)
     .map(({ column }) => column)
     .filter((column) => !isUnique && !keys.some(({ to }) => to === column));
+  const isPrimary = (column: string) => table.primaryKey.includes(column);
   const nameOf = (fields: Document) => writeJson(keyValues(table, fields, names));
   const listed: Listed[] = [];
   const left: Left = new Map();
   for (const { document, held, row: owner } of mentions) {
-    const list = document ? listIn(document, reference) : [];
-    if (list === undefined || owner.isRepeated([table.schema, table.table, keys, list])) continue;
     const before = held?.related.get(reference) ?? [];
+    const leave = (one: FoundDocument) => left.set(plan.rowOf(table, one), { held: one, owner });
+    if (!document) before.forEach(leave);
+    const list = document && listIn(document, reference);
+    if (!list || owner.isRepeated([table.schema, table.table, keys, list])) continue;
     const known = new Map(before.map((one) => [nameOf(one.fields), one]));
     if (known.size < before.length || (before.length > 0 && names.length === 0 && !isUnique)) {
       throw refused(table, "changed without a key");
@@ -48,7 +51,7 @@ export async function listedRows(
       listed.push({ document: nested, owner, held: known.get(name) });
       known.delete(name);
     }
-    for (const one of known.values()) left.set(plan.rowOf(table, one), { held: one, owner });
+    for (const one of known.values()) leave(one);
   }
   await findMoved(session, plan, reference, listed, left);
   const staying = listed.map(({ document, held, isMoved, owner }): Mention => {
@@ -59,15 +62,15 @@ export async function listedRows(
       if (column !== table.owner?.column) row.set(column, value);
     }
     if (!isUnique) row.isListed = true;
-    const own = held && keyValues(table, document, names);
+    const own = held && keyValues(table, document, names.filter(isPrimary));
     return { row, document, held, settled: { ...Object.fromEntries(link), ...own } };
   });
   const going = [...left].flatMap(([row, { held, owner }]): Mention[] => {
     // What belongs to a row that goes may stay behind, if the server lets it.
     if (!table.allows.delete && owner.isGone) return [];
     if (!table.allows.delete) throw refused(table, "deleted");
-    row.isGone = true;
     if (!owner.isGone) plan.gone.push(row);
+    row.isGone = true;
     return [{ row, held }];
   });
   return [...staying, ...going];

@@ -256,6 +256,40 @@ it("keeps what belongs to rows without standing in the document", async () => {
   expect(await put()).toMatchObject({ message: expect.stringContaining("Duplicate entry") });
 });
 
+it("keeps rows that get another key, or leave one that goes", async () => {
+  for (const sql of [
+    "CREATE TABLE shop.plans (id INT PRIMARY KEY)",
+    "CREATE TABLE shop.steps (id INT PRIMARY KEY, plan INT, FOREIGN KEY (plan) REFERENCES shop.plans (id))",
+    "CREATE TABLE shop.hints (step INT, text TEXT, FOREIGN KEY (step) REFERENCES shop.steps (id))",
+    `CREATE TABLE shop.tasks (id INT PRIMARY KEY, code VARCHAR(9) UNIQUE, plan INT, step INT, text TEXT, hidden TEXT,
+      FOREIGN KEY (plan) REFERENCES shop.plans (id), FOREIGN KEY (step) REFERENCES shop.steps (id) ON DELETE CASCADE)`,
+    `CREATE REST VIEW /plans ON SERVICE /api SCHEMA /shop AS shop.plans @UPDATE { id: id,
+      steps: shop.steps @DELETE { id: id, hints: shop.hints @DELETE { text: text } },
+      tasks: shop.tasks @INSERT @UPDATE @DELETE { code: code @KEY, id: id, step: step, text: text } }
+      AUTHENTICATION NOT REQUIRED`,
+    "INSERT INTO shop.plans VALUES (1)",
+    "INSERT INTO shop.steps VALUES (1, 1), (2, 1)",
+    "INSERT INTO shop.hints VALUES (1, 'same'), (1, 'same')",
+    "INSERT INTO shop.tasks VALUES (1, 'a', 1, 1, 'A', 'x'), (2, 'b', 1, 2, 'B', 'y'), (3, 'c', 1, 2, 'C', 'z')",
+  ]) {
+    await root.execute(sql);
+  }
+  const tasks = [
+    { code: "a", id: 11, step: 2, text: "A1" },
+    { code: "b", id: 12, step: 2, text: "B1" },
+    { code: "new", id: 3, step: 2, text: "C" },
+  ];
+  const body = JSON.stringify({ steps: [{ id: 2 }], tasks });
+  expect((await fetch(`${url}/shop/plans/1`, { method: "PUT", body })).status).toBe(200);
+  expect(
+    await root.rows("SELECT id, code, step, text, hidden FROM shop.tasks ORDER BY code"),
+  ).toEqual([
+    [11, "a", 2, "A1", "x"],
+    [12, "b", 2, "B1", "y"],
+    [3, "new", 2, "C", "z"],
+  ]);
+});
+
 it("moves no row where another one stays, where lists are of other kinds or must not change", async () => {
   const before = await held();
   for (const [path, problem, edit] of [

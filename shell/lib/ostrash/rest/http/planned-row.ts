@@ -23,10 +23,11 @@ export class PlannedRow {
     this.isWritten = stored !== undefined;
   }
 
+  /** By which a row that was read is found, also if it is to get another one. */
   get key(): Values {
     const { primaryKey } = this.table;
     if (primaryKey.length === 0) throw refused(this.table, "changed without a key");
-    return Object.fromEntries(primaryKey.map((name) => [name, this.valueIn(name)]));
+    return Object.fromEntries(primaryKey.map((name) => [name, this.stored?.[name]]));
   }
 
   /** As it will be. Undefined as long as only the server could tell. */

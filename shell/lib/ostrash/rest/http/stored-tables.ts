@@ -1,4 +1,5 @@
 import { writeJson } from "../../../../../protocol/exact-json";
+import { quoted } from "../../../../../protocol/quoted-names";
 import { type QueriedRow, queryRows } from "../../sessions/query-rows";
 import type { WorkingSession } from "../../sessions/working-session";
 import { keyText } from "./document-fields";
@@ -81,6 +82,26 @@ function storedColumn({ extra, name, type, value }: QueriedRow): StoredColumn {
     isComputed: / generated/i.test(String(extra)),
     ...(typeof value === "string" && { usual: { value, isCode } }),
   };
+}
+
+export const quotedName = ({ schema, table }: MappedTable): string => quoted(schema, table);
+
+/** The columns that name rows of other tables, and which tables these are. */
+export async function foreignKeysOf(
+  session: WorkingSession,
+  { schema, table }: MappedTable,
+): Promise<Array<{ column: string; to: string }>> {
+  const found = await queryRows(
+    session,
+    `SELECT COLUMN_NAME AS name, REFERENCED_TABLE_SCHEMA AS place, REFERENCED_TABLE_NAME AS other
+     FROM information_schema.KEY_COLUMN_USAGE
+     WHERE TABLE_SCHEMA = ? AND TABLE_NAME = ? AND REFERENCED_TABLE_NAME IS NOT NULL`,
+    [schema, table],
+  );
+  return found.map(({ name, other, place }) => ({
+    column: String(name),
+    to: quoted(String(place), String(other)),
+  }));
 }
 
 /** The same for a value of a column however it is written: as number or text, and with zeros at its end. */

@@ -4,7 +4,7 @@ import { queryRows } from "../../sessions/query-rows";
 import type { WorkingSession } from "../../sessions/working-session";
 import { ChangedRows } from "./changed-rows";
 import type { DocumentPlan } from "./document-plan";
-import type { StoredColumn, StoredTable } from "./stored-tables";
+import { foreignKeysOf, quotedName, type StoredColumn, type StoredTable } from "./stored-tables";
 
 /**
  * Where rows take unique values from each other, as when two of them change places, no order lets them be written
@@ -14,15 +14,15 @@ export async function setValuesAside(
   session: WorkingSession,
   { added, changed, gone }: DocumentPlan,
 ): Promise<void> {
-  const nameOf = ({ schema, table }: StoredTable) => quoted(schema, table);
   const all = [...changed, ...gone];
-  const tables = new Map(all.map(({ table }) => [nameOf(table), table]));
+  const tables = new Map(all.map(({ table }) => [quotedName(table), table]));
   for (const [name, table] of tables) {
-    const rows = all.filter((row) => nameOf(row.table) === name);
-    const coming = [...rows, ...added].filter((row) => nameOf(row.table) === name);
+    const rows = all.filter((row) => quotedName(row.table) === name);
+    const coming = [...rows, ...added].filter((row) => quotedName(row.table) === name);
     // Tables that nobody sees here may name a row by its own values, and follow it from one to the next. What it
     // names in turn has no free value but NULL, from which they would not come back.
-    const fixed = [...table.primaryKey, ...(await namingColumnsOf(session, table))];
+    const naming = await foreignKeysOf(session, table);
+    const fixed = [...table.primaryKey, ...naming.map(({ column }) => column)];
     for (const unique of await uniqueKeysOf(session, table)) {
       const changing = rows.filter(
         ({ isGone, values }) => isGone || unique.some((column) => Object.hasOwn(values, column)),
@@ -65,20 +65,6 @@ async function uniqueKeysOf(
     keys.set(index, [...(keys.get(index) ?? []), String(name)]);
   }
   return [...keys.values()];
-}
-
-/** The columns that name rows of other tables. */
-async function namingColumnsOf(
-  session: WorkingSession,
-  { schema, table }: StoredTable,
-): Promise<unknown[]> {
-  const found = await queryRows(
-    session,
-    `SELECT COLUMN_NAME AS name FROM information_schema.KEY_COLUMN_USAGE
-     WHERE TABLE_SCHEMA = ? AND TABLE_NAME = ? AND REFERENCED_TABLE_NAME IS NOT NULL`,
-    [schema, table],
-  );
-  return found.map(({ name }) => name);
 }
 
 /**

@@ -12,7 +12,7 @@ import { NewRows } from "./new-rows";
 import type { PlannedRow } from "./planned-row";
 import { type Document, type FoundDocument, keyRows, keysPerQuery } from "./read-documents";
 import { checkOne, refused } from "./refusal";
-import type { StoredTable } from "./stored-tables";
+import { foreignKeysOf, quotedName, type StoredTable } from "./stored-tables";
 import { setValuesAside } from "./values-aside";
 
 /**
@@ -81,7 +81,7 @@ export class DocumentWriter {
   private async write(plan: DocumentPlan): Promise<void> {
     plan.check();
     // New rows may take the place of those that go, unless others still have to leave these.
-    const isLeft = [...plan.left].some(({ isGone }) => isGone);
+    const isLeft = plan.gone.length > 0 && (await this.isLeft(plan));
     if (!isLeft) await this.deleteGone(plan);
     if (this.setsValuesAside) await setValuesAside(this.session, plan);
     const { changed } = plan;
@@ -90,6 +90,19 @@ export class DocumentWriter {
     await new NewRows(this.session).insert([...plan.added]);
     await this.change(waiting);
     if (isLeft) await this.deleteGone(plan);
+  }
+
+  /** Whether rows that stay may still name those that go, which would take them along. */
+  private async isLeft({ changed, going, left }: DocumentPlan): Promise<boolean> {
+    if ([...left].some(({ isGone }) => isGone)) return true;
+    const tables = new Set(going.map(({ table }) => quotedName(table)));
+    for (const table of new Set(changed.map((row) => row.table))) {
+      const keys = await foreignKeysOf(this.session, table);
+      const names = keys.flatMap(({ column, to }) => (tables.has(to) ? [column] : []));
+      const rows = changed.filter((row) => row.table === table);
+      if (rows.some(({ values }) => names.some((name) => Object.hasOwn(values, name)))) return true;
+    }
+    return false;
   }
 
   private async deleteGone({ gone }: DocumentPlan): Promise<void> {
