@@ -21,7 +21,7 @@ export class DocumentPlan {
   /** After those that they name, as far as possible. */
   readonly added = new Set<PlannedRow>();
   /** Those that the document takes out of lists. What belongs to them goes along. */
-  readonly gone: PlannedRow[] = [];
+  readonly removed: PlannedRow[] = [];
   /** Rows that others name no more. */
   readonly left = new Set<PlannedRow>();
   /** What a place says that its mapping does not know. */
@@ -57,15 +57,16 @@ export class DocumentPlan {
     );
   }
 
-  /** All that go, with those that belong to others. */
-  get going(): PlannedRow[] {
+  /** All that go: those that were removed, and what belongs to them. */
+  get gone(): PlannedRow[] {
     return [...this.known.values()].filter(({ isGone }) => isGone);
   }
 
-  /** Those of one table follow each other. */
+  /** Those of one table follow each other, after the rows to whose lists they belong. */
   get changed(): PlannedRow[] {
     const rows = [...this.known.values()].filter(({ values }) => Object.keys(values).length > 0);
-    return rows.toSorted((one, other) => one.table.table.localeCompare(other.table.table));
+    const tables = new Set(rows.map(({ table }) => table));
+    return [...tables].flatMap((table) => rows.filter((row) => row.table === table));
   }
 
   /** Nobody can tell what becomes of a row that goes at one place, and stays or comes back at another. */

@@ -81,21 +81,21 @@ export class DocumentWriter {
   private async write(plan: DocumentPlan): Promise<void> {
     plan.check();
     // New rows may take the place of those that go, unless others still have to leave these.
-    const isLeft = plan.gone.length > 0 && (await this.isLeft(plan));
-    if (!isLeft) await this.deleteGone(plan);
+    const isLeft = plan.removed.length > 0 && (await this.isLeft(plan));
+    if (!isLeft) await this.deleteRemoved(plan);
     if (this.setsValuesAside) await setValuesAside(this.session, plan);
     const { changed } = plan;
     const waiting = changed.filter(({ isReady }) => !isReady);
     await this.change(changed.filter(({ isReady }) => isReady));
     await new NewRows(this.session).insert([...plan.added]);
     await this.change(waiting);
-    if (isLeft) await this.deleteGone(plan);
+    if (isLeft) await this.deleteRemoved(plan);
   }
 
   /** Whether rows that stay may still name those that go, which would take them along. */
-  private async isLeft({ changed, going, left }: DocumentPlan): Promise<boolean> {
+  private async isLeft({ changed, gone, left }: DocumentPlan): Promise<boolean> {
     if ([...left].some(({ isGone }) => isGone)) return true;
-    const tables = new Set(going.map(({ table }) => quotedName(table)));
+    const tables = new Set(gone.map(({ table }) => quotedName(table)));
     for (const table of new Set(changed.map((row) => row.table))) {
       const keys = await foreignKeysOf(this.session, table);
       const names = keys.flatMap(({ column, to }) => (tables.has(to) ? [column] : []));
@@ -105,9 +105,9 @@ export class DocumentWriter {
     return false;
   }
 
-  private async deleteGone({ gone }: DocumentPlan): Promise<void> {
-    for (const table of new Set(gone.map((row) => row.table))) {
-      const keys = gone.flatMap((row) => (row.table === table ? [row.key] : []));
+  private async deleteRemoved({ removed }: DocumentPlan): Promise<void> {
+    for (const table of new Set(removed.map((row) => row.table))) {
+      const keys = removed.flatMap((row) => (row.table === table ? [row.key] : []));
       await this.delete(table, keys);
     }
   }
