@@ -376,15 +376,24 @@ it("leaves a file as it is that takes the place of an open one, and completes th
 it("leaves to a new file what others have written there since it took the place of an open one", async () => {
   const opened = await openSqlite(backend, "pragma journal_mode = wal; create table t (a)");
   const path = await pathOf(opened);
-  const other = new Database(`${path}.new`);
-  other.exec("pragma journal_mode = wal; create table t (a)").close();
-  renameSync(`${path}.new`, path);
+  const attached = `${path}.attached`;
+  new Database(attached).exec("pragma journal_mode = wal; create table o (a)").close();
+  await opened.execute(`attach '${attached}' as "an ""other"`);
+  // Only this log still holds something of a former file.
+  const former = new Database(attached);
+  former.exec("insert into o values (1)");
+  for (const file of [path, attached]) {
+    const other = new Database(`${file}.new`);
+    other.exec("pragma journal_mode = wal; create table t (a)").close();
+    renameSync(`${file}.new`, file);
+  }
   // The times of files go in steps.
   await setTimeout(20);
   const writer = new Database(path);
   writer.exec("insert into t values (1)");
   expect(await opened.rows("select a from t")).toEqual([[1]]);
   expect(writer.prepare("select a from t").pluck().all()).toEqual([1]);
+  expect(await opened.rows('select count(*) from "an ""other".t')).toEqual([[0]]);
   writer.close();
 });
 

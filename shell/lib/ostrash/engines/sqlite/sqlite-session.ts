@@ -138,10 +138,9 @@ export class SqliteSession implements EngineSession {
     if (!this.hasWritten || this.database.inTransaction) return;
     const patience = this.database.pragma("busy_timeout", { simple: true });
     try {
-      if (this.isReplaced && !this.hasLeftLog) return;
       // While others are at work in the file, it has time until the next rest.
       this.database.pragma("busy_timeout = 0");
-      this.hasWritten = this.database.pragma("wal_checkpoint(truncate)", { simple: true }) !== 0;
+      this.hasWritten = !this.emptyLogs();
     } catch {
       // What the file lacks stays in the log beside it until then.
     } finally {
@@ -161,7 +160,7 @@ export class SqliteSession implements EngineSession {
       // Sessions that close at the same moment leave it to each other to complete the file.
       if (!isReplaced) this.database.pragma("wal_checkpoint");
       // What is left in the log of a replaced one would get into the new one, over all that stands there.
-      else if (this.hasLeftLog) this.database.pragma("wal_checkpoint(truncate)");
+      else this.emptyLogs();
     } catch {
       // What the file lacks stays in the log beside it, and every reader takes it from there.
     } finally {
@@ -298,13 +297,22 @@ export class SqliteSession implements EngineSession {
     return [...this.openedFiles].some(([path, opened]) => fileAt(path) !== opened);
   }
 
+  /** Brings what the logs hold into the files that they belong to. False while others are at work there. */
+  private emptyLogs(): boolean {
+    const schemas = this.database.pragma("database_list") as { name: string; file: string }[];
+    let isDone = true;
+    for (const { name } of schemas.filter(({ file }) => file && this.hasOwnLog(file))) {
+      const log = `"${name.replaceAll('"', '""')}".wal_checkpoint(truncate)`;
+      if (this.database.pragma(log, { simple: true }) !== 0) isDone = false;
+    }
+    return isDone;
+  }
+
   /** The log beside a new file is that of the former one, until others write there for the new one. */
-  private get hasLeftLog(): boolean {
-    return [...this.openedFiles].some(([path, opened]) => {
-      if (fileAt(path) === opened) return false;
-      const [file, log] = [statOf(path), statOf(`${path}-wal`)];
-      return log !== undefined && log.size > 0n && !(file && log.mtimeNs > file.ctimeNs);
-    });
+  private hasOwnLog(path: string): boolean {
+    if (fileAt(path) === this.openedFiles.get(path)) return true;
+    const [file, log] = [statOf(path), statOf(`${path}-wal`)];
+    return log !== undefined && log.size > 0n && !(file && log.mtimeNs > file.ctimeNs);
   }
 
   private changes(): number {
