@@ -333,9 +333,11 @@ it("reads the file that has taken the place of the opened one, unless it has tab
     new Database(`${path}.new`).exec(sql).close();
     renameSync(`${path}.new`, path);
   };
-  await opened.execute("pragma foreign_keys = on");
+  const settings = ["foreign_keys", "secure_delete"];
+  for (const name of settings) await opened.execute(`pragma ${name} = on`);
   replace("create table t (a); insert into t values (2)");
-  expect(await opened.rows("select a, foreign_keys from t, pragma_foreign_keys")).toEqual([[2, 1]]);
+  const tables = settings.map((name) => `pragma_${name}`);
+  expect(await opened.rows(`select a, ${settings} from t, ${tables}`)).toEqual([[2, 1, 1]]);
   replace("create table u (a); insert into u values (3)");
   expect(await names("schema", { schema_name: "main", type: "Table" }, opened)).toEqual(["u"]);
   replace("create table v (a); insert into v values (4)");

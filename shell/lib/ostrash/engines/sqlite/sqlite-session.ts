@@ -109,8 +109,16 @@ export class SqliteSession implements EngineSession {
     return Object.fromEntries(others.map(({ file, name }) => [name, file]));
   }
 
+  /** Those that can be read without the file, which could be locked. */
   settings(): Record<string, unknown> {
-    const names = ["foreign_keys", "query_only", "recursive_triggers"];
+    const names = [
+      "foreign_keys",
+      "ignore_check_constraints",
+      "legacy_alter_table",
+      "query_only",
+      "recursive_triggers",
+      "secure_delete",
+    ];
     const read = (name: string) => this.database.pragma(name, { simple: true });
     return Object.fromEntries(names.map((name) => [name, read(name)]));
   }
