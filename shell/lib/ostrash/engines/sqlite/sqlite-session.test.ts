@@ -1,4 +1,4 @@
-import { copyFileSync, renameSync, rmSync, writeFileSync } from "node:fs";
+import { chmodSync, copyFileSync, renameSync, rmSync, writeFileSync } from "node:fs";
 import { setTimeout } from "node:timers/promises";
 import Database from "better-sqlite3";
 import { afterAll, beforeAll, describe, expect, it } from "vitest";
@@ -393,6 +393,8 @@ it("leaves to a new file what others have written there since it took the place 
   await setTimeout(20);
   const writer = new Database(path);
   writer.exec("insert into t values (1)");
+  await setTimeout(20);
+  chmodSync(path, 0o600);
   expect(await opened.rows("select a from t")).toEqual([[1]]);
   expect(writer.prepare("select a from t").pluck().all()).toEqual([1]);
   expect(await opened.rows('select count(*) from "an ""other".t')).toEqual([[0]]);

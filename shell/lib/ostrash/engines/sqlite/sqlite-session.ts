@@ -1,4 +1,5 @@
 import { existsSync, statSync } from "node:fs";
+import { dirname } from "node:path";
 import type Database from "better-sqlite3";
 import { writeJson } from "../../../../../protocol/exact-json";
 import { checkLog } from "../../files";
@@ -319,8 +320,11 @@ export class SqliteSession implements EngineSession {
   /** The log beside a new file is that of the former one, until others write there for the new one. */
   private hasOwnLog(path: string): boolean {
     if (fileAt(path) === this.openedFiles.get(path)) return true;
-    const [file, log] = [statOf(path), statOf(`${path}-wal`)];
-    return log !== undefined && log.size > 0n && !(file && log.mtimeNs > file.ctimeNs);
+    const [file, log, folder] = [path, `${path}-wal`, dirname(path)].map(statOf);
+    if (!log?.size) return false;
+    // A file that takes a place changes both times. Each can change again later, as with other rights or a link.
+    const changes = file && folder ? [file.ctimeNs, folder.mtimeNs] : [];
+    return changes.every((time) => log.mtimeNs <= time);
   }
 
   private changes(): number {
