@@ -3,8 +3,9 @@ import { withCosts } from "../../explaining/plan-costs";
 import { type PlanLine, planSteps } from "../../explaining/plan-steps";
 import type { PlanStep } from "../engine";
 
-/** The plan of a statement, from SQLite's own account of it. */
-export function planOf(database: Database, sql: string, analyze: boolean): PlanStep {
+/** The plan of a statement, or of the one whose plan it asks for, from SQLite's own account of it. */
+export function planOf(database: Database, text: string, analyze: boolean): PlanStep {
+  const sql = text.replace(/^\s*explain(\s+query\s+plan)?\b/i, "");
   const statement = database.prepare(`explain query plan ${sql}`);
   const inputs = planSteps(statement.all() as PlanLine[]);
   const plan = withCosts({ title: "Result", details: [], inputs }, (name) =>

@@ -55,13 +55,19 @@ function planLines(
   }
 }
 
-/** Plans a statement. With `analyze` a query also runs to its end; changes never do. */
+/**
+ * Plans a statement, or the one whose plan it asks for. With `analyze` a query also runs to its end;
+ * changes never do.
+ */
 export function planStatement(
   session: ServerSession,
   run: StatementText,
   analyze: boolean,
 ): { lines: PlanLine[]; step: PlanStep } {
   const statement = parseStatement(run.sql, session.settings.readingMode());
+  if (statement.kind === "explain") {
+    return planStatement(session, { ...run, sql: statement.sql }, analyze);
+  }
   const t = session.translation(run);
   const lines = planLines(session, statement, run, t);
   const step = withCosts(planStep(lines, statement), (name) => sizeOf(session, t.named.get(name)));

@@ -180,7 +180,8 @@ it("explains a statement as a table, a tree and steps", () => {
   expect(JSON.parse(String(client.value(`EXPLAIN FORMAT=JSON ${sql}`))).query_block.operation).toBe(
     "Nested loop",
   );
-  expect(client.session.explain("SELECT * FROM orders WHERE note = 'x'", true)).toMatchObject({
+  const asked = "/* all */ EXPLAIN FORMAT=TREE SELECT * FROM orders WHERE note = 'x'";
+  expect(client.session.explain(asked, true)).toMatchObject({
     title: "Table scan",
     subject: "orders",
     expensive: true,
