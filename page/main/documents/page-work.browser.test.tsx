@@ -120,6 +120,7 @@ it("makes a new session what the lost one was, and runs nothing outside of a los
     },
   };
   const readTree = vi.spyOn(connection, "updateChildren");
+  const warn = vi.spyOn(ui, "showWarningMessage").mockResolvedValue(undefined);
   for (const [how, lose] of Object.entries(losses)) {
     readTree.mockClear();
     await run("UPDATE shop.products SET stock = 7777 WHERE id = 1");
@@ -133,6 +134,7 @@ it("makes a new session what the lost one was, and runs nothing outside of a los
     // The server may have been restored meanwhile.
     expect(readTree, how).toHaveBeenCalled();
   }
+  expect(warn.mock.calls[0]).toEqual([expect.stringContaining(`"${connection.caption}" was lost`)]);
   const changed = "SELECT count(*) FROM shop.products WHERE stock = 7777";
   expect(await valuesOf(changed)).toEqual([0]);
 });

@@ -42,7 +42,9 @@ export class PageWork {
       if (lostTransactions > former.lostTransactions) {
         this.lostTransactions++;
         if (this.isLost) {
-          const text = "The session was lost, and all that it had not committed was rolled back.";
+          // It may come up over the page of another one.
+          const session = `The session of "${connection.caption}"`;
+          const text = `${session} was lost, and all that it had not committed was rolled back.`;
           void ui.showWarningMessage(text);
         }
       }
