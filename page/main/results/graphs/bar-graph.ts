@@ -1,4 +1,4 @@
-import { extent } from "d3-array";
+import { extent, max } from "d3-array";
 import { type AxisScale, axisBottom, axisLeft } from "d3-axis";
 import { scaleBand, scaleLinear, scaleTime } from "d3-scale";
 import { type Drawing, drawAxis, drawingOf, drawYLabel, type Look, ticksOf } from "./drawing";
@@ -26,12 +26,15 @@ export function drawBars(element: SVGSVGElement, series: IBarGraphConfiguration,
   const foot = isTime ? ground : y(0);
 
   const texts = new Map(categories.map((category) => [String(category), categoryText(category)]));
-  const xAxis = axisBottom(x).tickFormat((name) => texts.get(name) ?? name);
+  const nameOf = (name: string) => texts.get(name) ?? name;
+  const xAxis = axisBottom(x).tickFormat(nameOf);
   // Names of narrow bars would run into each other: then only some have room for theirs.
-  const namedBars = Math.ceil((leastNameWidth * pixel) / x.step());
+  const widest = widestOf(x.domain().map(nameOf), element);
+  const nameWidth = Math.min(widest + gap * pixel, mostRoom * pixel);
+  const namedBars = Math.max(1, Math.ceil(nameWidth / x.step()));
   xAxis.tickValues(x.domain().filter((_, index) => index % namedBars === 0));
   drawAxis(drawing, "x", xAxis, look, { y: ground });
-  shortenNames(drawing, namedBars * x.step() - 6 * pixel);
+  shortenNames(drawing, namedBars * x.step() - gap * pixel);
   const yAxis = axisLeft<Date | number>(y as AxisScale<Date | number>).ticks(
     ...ticksOf(height / 40 / pixel, yFormat),
   );
@@ -55,8 +58,18 @@ export function drawBars(element: SVGSVGElement, series: IBarGraphConfiguration,
     );
 }
 
-/** In pixels. */
-const leastNameWidth = 48;
+/** Between names, in pixels. */
+const gap = 6;
+
+/** What a name gets of narrow bars at the most, in pixels. */
+const mostRoom = 80;
+
+function widestOf(texts: string[], element: Element): number {
+  const { fontFamily, fontSize } = getComputedStyle(element);
+  const ruler = document.createElement("canvas").getContext("2d")!;
+  ruler.font = `${fontSize} ${fontFamily}`;
+  return Math.ceil(max(texts, (text) => ruler.measureText(text).width) ?? 0);
+}
 
 /** The tooltips of the bars have the whole names. */
 function shortenNames(drawing: Drawing, room: number): void {

@@ -41,6 +41,20 @@ it("draws bars from 0 on, upwards and downwards, and changes them in place", asy
   expect(january.dataset.tooltip).toBe("a\n1");
 });
 
+it("names only some of many narrow bars, and those in full", async () => {
+  const data = Array.from({ length: 48 }, (_, index) => {
+    return { day: new Date(Date.UTC(2021, 0, index + 1)).toISOString().slice(0, 10), count: 1 };
+  });
+  const { all } = await show([{ type: "bar", id: "days", data, ...now }]);
+  const names = all(".xAxis .tick text");
+  expect(names.length).toBeGreaterThan(5);
+  for (const [index, name] of names.entries()) {
+    expect(name.textContent).toMatch(/^2021-\d\d-\d\d$/);
+    const next = names[index + 1]?.getBoundingClientRect().left ?? Infinity;
+    expect(name.getBoundingClientRect().right).toBeLessThan(next);
+  }
+});
+
 it("draws a line for each group, with gaps, and all zeros on the ground", async () => {
   const data = [
     { xValue: 0, yValue: 0, group: "a" },
