@@ -942,6 +942,11 @@ it("takes what was only read for no change, and no change for what was only read
   await put({ start: { id: 1, name: "Rome" }, goal: { id: 2, tours } });
   expect(await root.rows("SELECT start FROM shop.tours")).toEqual([["JP"]]);
   expect(await put({ labels: ["short"] })).toContain('\\"labels\\" cannot be updated');
+  // What changes by its own key is not the row that the column beside it chooses.
+  const port = "shop.ports @UPDATE { id: id, name: name }";
+  await offer("/stops", `shop.stops @UPDATE { id: id, port: town, town: ${port} }`);
+  const stop = JSON.stringify({ port: 2, town: { id: 1, name: "Nara" } });
+  expect((await send("PUT", "/shop/stops/1", stop))[1]).toContain("names two rows of ports");
 });
 
 it("writes a change beside what was read of the same row, and refuses another one", async () => {

@@ -17,6 +17,8 @@ interface Naming {
   held?: FoundDocument;
   /** Whether a column beside the document names it already. */
   isBeside: boolean;
+  /** The row that the document changes by its own key, whatever stands beside it. */
+  meant?: FoundDocument;
 }
 
 /** The rows that places name by a reference: the former ones, others that are there, or new ones. */
@@ -46,27 +48,34 @@ export async function namedRows(
     );
     if (isBeside && !link) {
       if (isEmpty(changes)) return [];
-      throw new Refusal(400, `The document names two rows of ${table.table}.`);
+      throw namesTwo(table);
     }
-    const other = isBeside ? link : otherKey(reference, { ...former?.fields, ...changes }, changes);
+    const own = otherKey(reference, { ...former?.fields, ...changes }, changes);
+    const other = isBeside ? link : own;
     const key = other ?? link;
     // The new row of a list belongs to the one around it, which may be new, too.
     if (!key && keys.some(({ from }) => Object.hasOwn(settled, from))) return [];
-    return [{ mention, document: changes, key, held: other ? undefined : former, isBeside }];
+    const isMeant = isBeside && !own && otherKey(reference, nested, nested) !== undefined;
+    const meant = isMeant && Object.keys(changes).length > 0 ? former : undefined;
+    return [{ mention, document: changes, key, held: other ? undefined : former, isBeside, meant }];
   });
   const wanted = naming.map(({ held, key }) => (held ? undefined : key));
   const found = await documentsAt(session, table, wanted);
   return naming.map((one, index) => {
-    const { document, isBeside, key, mention } = one;
+    const { document, isBeside, key, meant, mention } = one;
     const held = one.held ?? found[index][0];
     checkOne(table, found[index].length);
     const made = key && !held ? plan.newRowWith(table, key) : undefined;
     if (key && !held && !made) throw new Refusal(400, `There is no such row in ${table.table}.`);
     const row = held ? plan.rowOf(table, held) : (made ?? plan.make(table));
+    if (meant && plan.rowOf(table, meant) !== row) throw namesTwo(table);
     if (!isBeside && !one.held) bind(plan, reference, mention, row);
     return { row, document, held, settled: key };
   });
 }
+
+const namesTwo = ({ table }: StoredTable) =>
+  new Refusal(400, `The document names two rows of ${table}.`);
 
 /** The key of another row than before: the columns that lead to it, or its own ones, if any of them has changed. */
 function otherKey(
