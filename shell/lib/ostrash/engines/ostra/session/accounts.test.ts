@@ -42,13 +42,20 @@ it("keeps the last account that can let others in", () => {
     "REVOKE ALL PRIVILEGES, GRANT OPTION FROM root@localhost",
     "REVOKE SELECT ON *.* FROM root@localhost",
     "REVOKE SELECT ON shop.* FROM root@localhost",
+    "RENAME USER root@localhost TO root@'db.example.com'",
   ];
   root.run("SET GLOBAL partial_revokes = ON");
+  // No client comes from there.
+  root.run("CREATE USER far@'db.example.com'");
+  root.run("GRANT ALL ON *.* TO far@'db.example.com' WITH GRANT OPTION");
   for (const ending of endings) expect(root.error(ending)).toMatch(/^1396: Without 'root'/);
+  root.run("DROP USER far@'db.example.com'");
   root.run("SET GLOBAL partial_revokes = DEFAULT");
   root.run("CREATE USER chief");
   root.run("GRANT ALL ON *.* TO chief WITH GRANT OPTION");
   root.run("ALTER USER root@localhost ACCOUNT LOCK");
+  // Clients would get this one instead.
+  expect(root.error("CREATE USER chief@localhost")).toMatch(/^1396: Without 'chief'/);
   root.run("ALTER USER root@localhost ACCOUNT UNLOCK");
   root.run("DROP USER chief");
 });

@@ -141,11 +141,23 @@ function matches(password: string, hash: string): boolean {
 }
 
 /** How many of the rights an account has that open a server to others. Missing in one schema is missing. */
-function reachOf({ globalPrivileges, locked, partialRevokes }: Account): number {
+function reachOf({ globalPrivileges, isRole, locked, partialRevokes }: Account): number {
   const missing = partialRevokes.flatMap(({ privileges }) => privileges);
   const held = globalPrivileges.filter((one) => !missing.includes(one));
   const needed = ["CREATE USER", "GRANT OPTION", "SELECT"];
-  return locked ? 0 : needed.filter((one) => held.includes(one)).length;
+  return locked || isRole ? 0 : needed.filter((one) => held.includes(one)).length;
+}
+
+/** Clients come from this machine. A user's account for the first of these is the one that they get. */
+const clientHosts = ["localhost", "127.0.0.1", "::1", "%"];
+
+/** Of all accounts that clients get, the one that opens the server furthest to others. */
+function managerIn(accounts: Account[]): Account | undefined {
+  const reached = clientHosts
+    .toReversed()
+    .flatMap((host) => accounts.filter((one) => one.host === host));
+  const byUser = new Map(reached.map((one) => [one.user, one]));
+  return [...byUser.values()].toSorted((one, other) => reachOf(other) - reachOf(one)).at(0);
 }
 
 /** The server's accounts and roles, with what they may do. */
@@ -176,16 +188,17 @@ export class Accounts {
   }
 
   /** This server has no other way in: somebody has to be left who can open it to others. */
-  private keepManager(name: AccountName, changed?: Account): void {
-    const former = this.find(name);
-    const reach = former ? reachOf(former) : 0;
-    if (reach <= (changed ? reachOf(changed) : 0)) return;
-    const isLeft = (one: Account) => !sameAccount(one, name) && reachOf(one) >= reach;
-    if (!this.list().some(isLeft)) throw serverError("lastManager", described(name));
+  private keepManager(name: AccountName, changed: Account[] = []): void {
+    const accounts = this.list();
+    const manager = managerIn(accounts);
+    const next = managerIn([...accounts.filter((one) => !sameAccount(one, name)), ...changed]);
+    if (manager && reachOf(manager) > (next ? reachOf(next) : 0)) {
+      throw serverError("lastManager", described(manager));
+    }
   }
 
   save(account: Account): void {
-    this.keepManager(account, account);
+    this.keepManager(account, [account]);
     // What is no longer held everywhere cannot be missing somewhere.
     account.partialRevokes = account.partialRevokes
       .map(({ schema, privileges }) => ({
@@ -203,9 +216,7 @@ export class Accounts {
 
   /** The account that a client on this machine signs in with. */
   ofClient(user: string): Account | undefined {
-    return ["localhost", "127.0.0.1", "::1", "%"]
-      .map((host) => this.find({ user, host }))
-      .find((one) => one !== undefined);
+    return clientHosts.map((host) => this.find({ user, host })).find((one) => one !== undefined);
   }
 
   /** Checks the password. One that has expired opens the server only together with a new one. */
@@ -357,6 +368,7 @@ export class Accounts {
     checkLength(to);
     const account = this.existing(from, "RENAME USER");
     if (this.find(to)) throw serverError("cannotCreateUser", "RENAME USER", described(from));
+    this.keepManager(from, [{ ...account, ...to }]);
     this.server.keep("DELETE FROM accounts WHERE user = ? AND host = ?", from.user, from.host);
     this.save({ ...account, ...to });
     // Those who have it as a role keep it.
