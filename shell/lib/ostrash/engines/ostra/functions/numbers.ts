@@ -322,13 +322,14 @@ export const numberHelpers: FunctionTable = {
   TO_SIDE: { run: ([value, up]) => toSideOf(value, up === 1) },
 };
 
-/** How many rows a LIMIT means, which programs can work out; -1 for all. */
+/** How many rows a LIMIT means or passes over, which programs can work out. */
 export function limitOf(value: Value): bigint {
   const whole = toWhole(value);
   // SQLite would take it for no limit at all, and DELETE would leave nothing.
   if (whole < 0n) throw serverError("parameterCount", "LIMIT");
-  // 18446744073709551615 is how people write "all the rest".
-  return whole > 2n ** 62n ? -1n : whole;
+  // 18446744073709551615 is how people write "all the rest", and more than SQLite can read.
+  const most = 2n ** 62n;
+  return whole > most ? most : whole;
 }
 
 function toSideOf(value: Value, up: boolean): Value {
