@@ -37,6 +37,8 @@ it("keeps values in the form of their columns", () => {
       null,
     ],
   ]);
+  client.run("UPDATE t SET raw = price WHERE id = 1");
+  expect(client.value("SELECT raw FROM t WHERE id = 1")).toEqual(Buffer.from("1.50"));
 });
 
 it("takes numbers for the places of named values", () => {

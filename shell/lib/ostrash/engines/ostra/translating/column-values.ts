@@ -52,7 +52,8 @@ export function fitted(
     const sql = isYear ? `substr(${piece.sql}, 1, 4)` : asNumber(t, piece);
     return fitted(t, { sql, type: types.bigint }, column, row);
   }
-  const isWritten = isNumeric(piece.type) && isFreeText(column.type);
+  const isWritten =
+    isNumeric(piece.type) && (isFreeText(column.type) || familyOf(column.type) === "bytes");
   if (piece.constant !== undefined) {
     const { constant } = piece;
     const given = isWritten && constant !== null ? constantText(constant, piece) : constant;

@@ -573,8 +573,10 @@ export function cast(t: Translation, piece: Piece, type: ColumnType): Piece {
       const sql = piece.constant === undefined ? `CAST(${text} AS TEXT)` : text;
       return { sql: type.length === undefined ? sql : `substr(${sql}, 1, ${type.length})`, type };
     }
-    case "bytes":
-      return { sql: t.call("cast_bytes", piece.sql, String(type.length ?? -1)), type };
+    case "bytes": {
+      const bytes = isNumeric(given) ? asTextSql(t, piece) : piece.sql;
+      return { sql: t.call("cast_bytes", bytes, String(type.length ?? -1)), type };
+    }
     case "float":
       return { sql: `CAST(${asNumber(t, piece)} AS REAL)`, type };
     case "integer": {
