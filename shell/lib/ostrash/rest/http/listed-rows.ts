@@ -6,7 +6,7 @@ import { keyColumns } from "./mapping";
 import type { PlannedRow } from "./planned-row";
 import { type Document, documentsAt, type FoundDocument } from "./read-documents";
 import { refused } from "./refusal";
-import type { StoredReference } from "./stored-tables";
+import { foreignKeysOf, type StoredReference } from "./stored-tables";
 
 /** A row that a document has in a list. */
 interface Listed {
@@ -54,6 +54,14 @@ export async function listedRows(
     for (const one of known.values()) leave(one);
   }
   await findMoved(session, plan, reference, listed, left);
+  const isChanging = ({ held, row }: Mention) =>
+    held !== undefined && keys.some(({ from }) => row.isChanging(from));
+  const naming = mentions.some(isChanging) ? await foreignKeysOf(session, table) : [];
+  const follow = (row: PlannedRow, owner: PlannedRow) => {
+    for (const { from, to } of keys) {
+      if (naming.some(({ column }) => column === to)) row.follow(to, owner.columnFor(from));
+    }
+  };
   const staying = listed.map(({ document, held, isMoved, owner }): Mention => {
     const row = held ? plan.rowOf(table, held) : plan.make(table);
     const link = keys.map(({ from, to }) => [to, owner.columnFor(from)] as const);
@@ -61,6 +69,7 @@ export async function listedRows(
       // Whoever has the list, a row stays its user's.
       if (column !== table.owner?.column) row.set(column, value);
     }
+    if (held && !isMoved) follow(row, owner);
     if (!isUnique) row.isListed = true;
     const own = held && keyValues(table, document, names.filter(isPrimary));
     return { row, document, held, settled: { ...Object.fromEntries(link), ...own } };
@@ -71,6 +80,7 @@ export async function listedRows(
     if (!table.allows.delete) throw refused(table, "deleted");
     if (!owner.isGone) plan.removed.push(row);
     row.isGone = true;
+    follow(row, owner);
     return [{ row, held }];
   });
   return [...staying, ...going];

@@ -290,6 +290,36 @@ it("keeps rows that get another key, or leave one that goes", async () => {
   ]);
 });
 
+it("changes rows whose keys follow that of the row around them", async () => {
+  for (const sql of [
+    "CREATE TABLE shop.racks (id INT PRIMARY KEY)",
+    "CREATE TABLE shop.boxes (id INT PRIMARY KEY, rack INT, code INT UNIQUE, FOREIGN KEY (rack) REFERENCES shop.racks (id))",
+    `CREATE TABLE shop.things (box INT, n INT, text TEXT, PRIMARY KEY (box, n),
+      FOREIGN KEY (box) REFERENCES shop.boxes (code) ON UPDATE CASCADE)`,
+    `CREATE REST VIEW /racks ON SERVICE /api SCHEMA /shop AS shop.racks @UPDATE { id: id, boxes: shop.boxes @UPDATE
+      { id: id, code: code, things: shop.things @UPDATE { n: n, text: text } } } AUTHENTICATION NOT REQUIRED`,
+    "INSERT INTO shop.racks VALUES (1)",
+    "INSERT INTO shop.boxes VALUES (1, 1, 10), (2, 1, 20)",
+    "INSERT INTO shop.things VALUES (10, 1, 'A'), (20, 1, 'B')",
+  ]) {
+    await root.execute(sql);
+  }
+  const things = [{ n: 1, text: "changed" }];
+  for (const codes of [
+    [20, 10],
+    [30, 10],
+  ]) {
+    const boxes = codes.map((code, index) => ({ id: index + 1, code, ...(!index && { things }) }));
+    const body = JSON.stringify({ boxes });
+    expect((await fetch(`${url}/shop/racks/1`, { method: "PUT", body })).status).toBe(200);
+    expect(await root.rows("SELECT box, text FROM shop.things ORDER BY text")).toEqual([
+      [10, "B"],
+      [codes[0], things[0].text],
+    ]);
+    things[0].text = "changed again";
+  }
+});
+
 it("moves no row where another one stays, where lists are of other kinds or must not change", async () => {
   const before = await held();
   for (const [path, problem, edit] of [

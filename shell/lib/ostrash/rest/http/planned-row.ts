@@ -13,6 +13,8 @@ export class PlannedRow {
   /** Others will name it, for which its key must be known. */
   isNamed = false;
   isWritten: boolean;
+  /** Columns that the server changes with those of the row to whose list it belongs. */
+  private readonly following = new Map<string, ColumnOf>();
   private readonly lists = new Set<string>();
 
   /** New rows hold nothing yet. */
@@ -30,11 +32,27 @@ export class PlannedRow {
     return Object.fromEntries(primaryKey.map((name) => [name, this.stored?.[name]]));
   }
 
+  /** The same once the rows to whose lists it belongs are written. */
+  get followedKey(): Values {
+    const entries = Object.entries(this.key).map(([name, value]) => {
+      const followed = this.following.get(name);
+      return [name, followed ? finalValue(followed) : value];
+    });
+    return Object.fromEntries(entries);
+  }
+
+  follow(column: string, other: ColumnOf): void {
+    if (other.isChanging) this.following.set(column, other);
+  }
+
+  isChanging(column: string): boolean {
+    return Object.hasOwn(this.values, column) || this.following.has(column);
+  }
+
   /** As it will be. Undefined as long as only the server could tell. */
   valueIn(column: string): unknown {
-    return finalValue(
-      Object.hasOwn(this.values, column) ? this.values[column] : this.stored?.[column],
-    );
+    const other = this.following.get(column) ?? this.stored?.[column];
+    return finalValue(Object.hasOwn(this.values, column) ? this.values[column] : other);
   }
 
   /** For rows that name this one. */
@@ -68,11 +86,13 @@ export class PlannedRow {
     return isKnown;
   }
 
-  /** Whether all rows that it names are there. */
+  /** Whether all rows are there that it names, or that those name whose keys it follows. */
   get isReady(): boolean {
-    return Object.values(this.values).every(
-      (value) => !(value instanceof ColumnOf) || value.row.isWritten,
-    );
+    const rows = new Set<PlannedRow>([this]);
+    // This also comes to those that are added on the way.
+    for (const { following } of rows) for (const { row } of following.values()) rows.add(row);
+    const values = [...rows].flatMap((row) => Object.values(row.values));
+    return values.every((value) => !(value instanceof ColumnOf) || value.row.isWritten);
   }
 
   get finalValues(): Values {
@@ -93,6 +113,10 @@ class ColumnOf {
     readonly row: PlannedRow,
     readonly column: string,
   ) {}
+
+  get isChanging(): boolean {
+    return this.row.isChanging(this.column);
+  }
 }
 
 const finalValue = (value: unknown): unknown =>

@@ -15,7 +15,8 @@ export async function setValuesAside(
   { added, changed, gone }: DocumentPlan,
 ): Promise<void> {
   const all = [...changed, ...gone];
-  const tables = new Map(all.map(({ table }) => [quotedName(table), table]));
+  // Keys follow those of the rows to whose lists they belong, which come after them here.
+  const tables = new Map(all.toReversed().map(({ table }) => [quotedName(table), table]));
   for (const [name, table] of tables) {
     const rows = all.filter((row) => quotedName(row.table) === name);
     const coming = [...rows, ...added].filter((row) => quotedName(row.table) === name);

@@ -82,14 +82,14 @@ export class DocumentWriter {
     plan.check();
     // New rows may take the place of those that go, unless others still have to leave these.
     const isLeft = plan.removed.length > 0 && (await this.isLeft(plan));
-    if (!isLeft) await this.deleteRemoved(plan);
+    if (!isLeft) await this.deleteRemoved(plan, ({ key }) => key);
     if (this.setsValuesAside) await setValuesAside(this.session, plan);
     const { changed } = plan;
     const waiting = changed.filter(({ isReady }) => !isReady);
     await this.change(changed.filter(({ isReady }) => isReady));
     await new NewRows(this.session).insert([...plan.added]);
     await this.change(waiting);
-    if (isLeft) await this.deleteRemoved(plan);
+    if (isLeft) await this.deleteRemoved(plan, ({ followedKey }) => followedKey);
   }
 
   /** Whether rows that stay may still name those that go, which would take them along. */
@@ -105,17 +105,20 @@ export class DocumentWriter {
     return false;
   }
 
-  private async deleteRemoved({ removed }: DocumentPlan): Promise<void> {
+  private async deleteRemoved(
+    { removed }: DocumentPlan,
+    keyOf: (row: PlannedRow) => Values,
+  ): Promise<void> {
     for (const table of new Set(removed.map((row) => row.table))) {
-      const keys = removed.flatMap((row) => (row.table === table ? [row.key] : []));
+      const keys = removed.flatMap((row) => (row.table === table ? [keyOf(row)] : []));
       await this.delete(table, keys);
     }
   }
 
   private async change(rows: PlannedRow[]): Promise<void> {
     const changes = new ChangedRows(this.session);
-    for (const { finalValues, key, table } of rows) {
-      await changes.add({ table, key, values: finalValues });
+    for (const { finalValues, followedKey, table } of rows) {
+      await changes.add({ table, key: followedKey, values: finalValues });
     }
     await changes.write();
   }
