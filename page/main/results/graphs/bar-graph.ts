@@ -1,7 +1,7 @@
-import { extent, max } from "d3-array";
+import { extent } from "d3-array";
 import { type AxisScale, axisBottom, axisLeft } from "d3-axis";
 import { scaleBand, scaleLinear, scaleTime } from "d3-scale";
-import { type Drawing, drawAxis, drawingOf, drawYLabel, type Look, ticksOf } from "./drawing";
+import { drawAxis, drawingOf, drawYLabel, type Look, ticksOf } from "./drawing";
 import { type Bar, barsOf, domainFromZero, textFor } from "./graph-data";
 import type { DatumDataType, IBarGraphConfiguration } from "./graph-options";
 
@@ -27,14 +27,16 @@ export function drawBars(element: SVGSVGElement, series: IBarGraphConfiguration,
 
   const texts = new Map(categories.map((category) => [String(category), categoryText(category)]));
   const nameOf = (name: string) => texts.get(name) ?? name;
-  const xAxis = axisBottom(x).tickFormat(nameOf);
+  const shorten = shortenerFor(element);
+  const roomOf = (bars: number) => bars * x.step() - gap * pixel;
   // Names of narrow bars would run into each other: then only some have room for theirs.
-  const widest = widestOf(x.domain().map(nameOf), element);
-  const nameWidth = Math.min(widest + gap * pixel, mostRoom * pixel);
-  const namedBars = Math.max(1, Math.ceil(nameWidth / x.step()));
+  let namedBars = Math.ceil((leastRoom * pixel) / x.step());
+  const names = x.domain().map((name) => shorten(nameOf(name), roomOf(namedBars)));
+  // Dates look alike without their ends.
+  if (new Set(names).size < names.length) namedBars = Math.ceil((dateRoom * pixel) / x.step());
+  const xAxis = axisBottom(x).tickFormat((name) => shorten(nameOf(name), roomOf(namedBars)));
   xAxis.tickValues(x.domain().filter((_, index) => index % namedBars === 0));
   drawAxis(drawing, "x", xAxis, look, { y: ground });
-  shortenNames(drawing, namedBars * x.step() - gap * pixel);
   const yAxis = axisLeft<Date | number>(y as AxisScale<Date | number>).ticks(
     ...ticksOf(height / 40 / pixel, yFormat),
   );
@@ -58,26 +60,20 @@ export function drawBars(element: SVGSVGElement, series: IBarGraphConfiguration,
     );
 }
 
-/** Between names, in pixels. */
+/** In pixels, between names and with each. */
 const gap = 6;
+const leastRoom = 48;
+const dateRoom = 80;
 
-/** What a name gets of narrow bars at the most, in pixels. */
-const mostRoom = 80;
-
-function widestOf(texts: string[], element: Element): number {
+/** The tooltips of the bars have the whole names. */
+function shortenerFor(element: Element) {
   const { fontFamily, fontSize } = getComputedStyle(element);
   const ruler = document.createElement("canvas").getContext("2d")!;
   ruler.font = `${fontSize} ${fontFamily}`;
-  return Math.ceil(max(texts, (text) => ruler.measureText(text).width) ?? 0);
-}
-
-/** The tooltips of the bars have the whole names. */
-function shortenNames(drawing: Drawing, room: number): void {
-  drawing.selectAll<SVGTextElement, string>(".xAxis .tick text").each(function () {
-    const text = this.textContent;
-    const part = room / this.getComputedTextLength();
-    if (part < 1) this.textContent = `${text.slice(0, Math.floor(text.length * part) - 1)}…`;
-  });
+  return (text: string, room: number) => {
+    const part = room / ruler.measureText(text).width;
+    return part < 1 ? `${text.slice(0, Math.floor(text.length * part) - 1)}…` : text;
+  };
 }
 
 function categoryText(category: DatumDataType): string {

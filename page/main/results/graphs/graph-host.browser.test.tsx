@@ -47,12 +47,21 @@ it("names only some of many narrow bars, and those in full", async () => {
   });
   const { all } = await show([{ type: "bar", id: "days", data, ...now }]);
   const names = all(".xAxis .tick text");
-  expect(names.length).toBeGreaterThan(5);
+  expect(names.length).toBeGreaterThan(4);
   for (const [index, name] of names.entries()) {
     expect(name.textContent).toMatch(/^2021-\d\d-\d\d$/);
     const next = names[index + 1]?.getBoundingClientRect().left ?? Infinity;
     expect(name.getBoundingClientRect().right).toBeLessThan(next);
   }
+});
+
+it("names all of some wide bars, shortened where that tells them apart", async () => {
+  const products = ["Coffee grinder", "Chopping board", "Kettle", "Espresso cups, set of 4"];
+  const data = [...products, "Bread knife", "Tea strainer"].map((name) => ({ name, count: 1 }));
+  const { all } = await show([{ type: "bar", id: "products", data, ...now }]);
+  const names = all(".xAxis .tick text").map(({ textContent }) => textContent!);
+  expect(names).toHaveLength(data.length);
+  expect(names[3]).toMatch(/^Espre.*…$/);
 });
 
 it("draws a line for each group, with gaps, and all zeros on the ground", async () => {
