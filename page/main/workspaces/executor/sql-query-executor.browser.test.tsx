@@ -213,7 +213,7 @@ it("explains without running, and draws the plan again from what it knows", asyn
   expect(block.presentation.sets).toHaveLength(1);
   expect((await connection.backend.execute("SELECT count(*) FROM t"))?.rows).toEqual([[1]]);
 
-  const picture = blockOf("EXPLAIN QUERY PLAN SELECT * FROM t");
+  const picture = blockOf("-- all\nEXPLAIN QUERY PLAN SELECT * FROM t");
   const { signal } = new AbortController();
   await executor.runVisualExplain(picture, { visualExplain: true }, signal);
   const [set] = picture.presentation.sets;

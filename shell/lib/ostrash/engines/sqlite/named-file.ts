@@ -2,30 +2,7 @@ import { dirname, resolve } from "node:path";
 import type Database from "better-sqlite3";
 import { checkLog } from "../../files";
 import { isOwnPlace, userPath, withHome } from "../../user-path";
-
-const pieces =
-  /[\s;\uFEFF]+|--[^\n]*|\/\*[\s\S]*?(?:\*\/|$)|((?:'[^']*')+|(?:"[^"]*")+|(?:`[^`]*`)+|\[[^\]]*\]|[\w$\u0080-\uffff]+|[\s\S])/g;
-
-interface Piece {
-  text: string;
-  start: number;
-}
-
-/** The words, texts and signs of a statement, without what is between them. */
-function* piecesOf(sql: string): Generator<Piece> {
-  for (const { 1: text, index } of sql.matchAll(pieces)) {
-    if (text !== undefined) yield { text, start: index };
-  }
-}
-
-/** No more of a long statement is read than it takes. */
-function beginningOf(sql: string): Piece[] {
-  const found: Piece[] = [];
-  for (const piece of piecesOf(sql)) if (found.push(piece) === 6) break;
-  return found;
-}
-
-const isWord = (piece: Piece | undefined, word: string) => piece?.text.toLowerCase() === word;
+import { beginningOf, isWord, type Piece, piecesOf } from "./pieces";
 
 /** What names the further file that a statement opens or writes, if it does. "unclear" when it is no plain text. */
 function fileNameIn(sql: string): Piece | "unclear" | undefined {

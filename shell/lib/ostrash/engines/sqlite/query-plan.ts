@@ -2,16 +2,23 @@ import type { Database } from "better-sqlite3";
 import { withCosts } from "../../explaining/plan-costs";
 import { type PlanLine, planSteps } from "../../explaining/plan-steps";
 import type { PlanStep } from "../engine";
+import { beginningOf, isWord } from "./pieces";
 
 /** The plan of a statement, or of the one whose plan it asks for, from SQLite's own account of it. */
 export function planOf(database: Database, text: string, analyze: boolean): PlanStep {
-  const sql = text.replace(/^\s*explain(\s+query\s+plan)?\b/i, "");
+  const sql = withoutExplain(text);
   const statement = database.prepare(`explain query plan ${sql}`);
   const inputs = planSteps(statement.all() as PlanLine[]);
   const plan = withCosts({ title: "Result", details: [], inputs }, (name) =>
     sizeOf(database, sql, name),
   );
   return analyze ? { ...plan, ...measure(database, sql) } : plan;
+}
+
+function withoutExplain(sql: string): string {
+  const [explain, query, , behindPlan] = beginningOf(sql);
+  if (!isWord(explain, "explain")) return sql;
+  return sql.slice((isWord(query, "query") ? behindPlan : query)?.start);
 }
 
 /** SQLite keeps no times for single steps, so a measured plan tells the whole only. */

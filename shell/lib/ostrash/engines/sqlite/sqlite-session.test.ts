@@ -207,6 +207,10 @@ describe("the page's own statements", () => {
   });
 });
 
+it("runs a statement at once, whatever number of comments stands above it", async () => {
+  expect(await file.rows(`${"/* why */\n".repeat(50)}select 1`)).toEqual([[1]]);
+});
+
 describe("refuses", () => {
   it.each([
     ["two statements in one text", "delete from customers; select 1", "more than one statement"],

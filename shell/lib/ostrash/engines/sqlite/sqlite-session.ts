@@ -16,6 +16,7 @@ import { reportedColumns } from "./column-types";
 import { checkAttached, checkNamedLog, withHomeWrittenOut } from "./named-file";
 import { openFile } from "./open-file";
 import { parametersFor } from "./parameters";
+import { beginningOf } from "./pieces";
 import { planOf } from "./query-plan";
 import { SqliteCatalog } from "./sqlite-catalog";
 import { type Run, UnreadLetters } from "./unread-letters";
@@ -209,15 +210,15 @@ export class SqliteSession implements EngineSession {
   private run(text: string, params: unknown[], sink: ResultSink, beginsTransaction: boolean): void {
     // SQLite reads up to the first NUL, and half of a statement can do harm.
     if (text.includes("\0")) throw new Error("The statement contains a NUL character.");
-    const [, command = ""] = outsideTransactions.exec(text) ?? [];
-    const namesFile = /^(attach|vacuum)$/i.test(command);
+    const command = commandOf(text);
+    const namesFile = /^(attach|vacuum)$/.test(command);
     const sql = namesFile ? withHomeWrittenOut(text) : text;
     const statement = this.prepare(sql);
     const values = parametersFor(sql, params.map(bindable));
     const run: Run = { statement, params, values };
     this.unreadLetters.check(run);
     // With a log beside the file, SQLite itself does not look. Nor does it at the end of a transaction.
-    const isWriting = !statement.readonly || /^(commit|end|release)$/i.test(command);
+    const isWriting = !statement.readonly || /^(commit|end|release)$/.test(command);
     if (isWriting && this.isReplaced) throw movedFile();
     this.hasWritten ||= isWriting;
     if (beginsTransaction && !this.database.inTransaction && changesData(statement)) {
@@ -227,7 +228,7 @@ export class SqliteSession implements EngineSession {
       if (namesFile) checkNamedLog(this.database, sql);
       const { changes } = statement.run(...values);
       checkAttached(this.database, sql);
-      if (/^(at|de)tach$/i.test(command)) this.noteFiles();
+      if (/^(at|de)tach$/.test(command)) this.noteFiles();
       // Tables that a dump has written into the schema would be missing until the file is opened again.
       if (writesSchemaNoMore.test(sql)) this.database.pragma("writable_schema = reset");
       sink.end({ rowsAffected: changes });
@@ -346,12 +347,14 @@ function fileAt(path: string): string | undefined {
 
 /** Statements that cannot run inside a transaction or that control it themselves. */
 const outsideTransactions =
-  /^(?:\s|--[^\n]*\n|\/\*[\s\S]*?\*\/)*(begin|commit|end|rollback|savepoint|release|vacuum|attach|detach|pragma)\b/i;
+  /^(begin|commit|end|rollback|savepoint|release|vacuum|attach|detach|pragma)$/;
+
+const commandOf = (sql: string) => beginningOf(sql)[0]?.text.toLowerCase() ?? "";
 
 const writesSchemaNoMore = /^\s*pragma\s+writable_schema\s*=\s*(off|0|no|false)\b/i;
 
 function changesData(statement: Database.Statement): boolean {
-  return !statement.readonly && !outsideTransactions.test(statement.source);
+  return !statement.readonly && !outsideTransactions.test(commandOf(statement.source));
 }
 
 function bindable(value: unknown): unknown {
