@@ -140,7 +140,7 @@ const messages = {
   notInCharset: [1300, "Invalid % character string: '%'"],
   incorrectValue: [1366, "Incorrect % value: '%' for column '%' at row %"],
   cannotCreateUser: [1396, "Operation % failed for %"],
-  lastManager: [1396, "Without % nobody could manage the accounts of this server any more"],
+  lastHolder: [1396, "Nobody would be left who can sign in and grant %"],
   tooLongName: [1470, "String '%' is too long for % (should be no longer than %)"],
   dataTooLong: [1406, "Data too long for column '%' at row %"],
   outArgument: [

@@ -47,7 +47,7 @@ it("creates an account to sign in with, and changes only what is named", () => {
   );
   expect(() => manager().remove("root", "localhost")).toThrow("cannot be deleted");
   expect(() => manager().setGlobalPrivileges("root", "localhost", ["SELECT"])).toThrow(
-    "cannot be deprived",
+    "Nobody would be left",
   );
   expect(root.value("SHOW GRANTS")).toContain("INSERT");
 });

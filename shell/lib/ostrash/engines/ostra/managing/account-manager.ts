@@ -97,10 +97,8 @@ export class AccountManager implements EngineAccounts {
 
   setGlobalPrivileges(user: string, host: string, privileges: string[]): void {
     this.change({ user, host }, (account) => {
-      const isDeprived = account.globalPrivileges.some((one) => !privileges.includes(one));
       const changed = setGlobalPrivileges(account, privileges);
       this.requireToGrant(account, changed, { kind: "TABLE", schema: "*", object: "*" });
-      if (isDeprived) this.refuseOwn(account, "deprived of privileges");
     });
   }
 
@@ -215,7 +213,7 @@ export class AccountManager implements EngineAccounts {
 
   private alone<Result>(work: () => Result): Result {
     this.session.endTransaction();
-    return this.session.parts.server.alone(work);
+    return this.accounts.alone(work);
   }
 }
 

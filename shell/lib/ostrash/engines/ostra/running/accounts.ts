@@ -21,7 +21,7 @@ export function runAccountStatement(
   requireCurrentPassword(session, node);
   session.endTransaction();
   // What they say of several accounts is done for all of them or for none.
-  const change = () => session.parts.server.alone(() => changeAccounts(session, node));
+  const change = () => session.parts.accounts.alone(() => changeAccounts(session, node));
   const chosen = node.kind === "drop user" ? ending(session, node.accounts, change) : change();
   if (chosen.length > 0) {
     runRows(run, ["user", "host", "generated password", "auth_factor"], chosen);

@@ -35,29 +35,39 @@ it("lets in only who knows the password, and only at its own place", () => {
   expect(JSON.stringify(root.rows("SELECT * FROM ostra.user"))).not.toContain("secret");
 });
 
-it("keeps the last account that can let others in", () => {
-  const endings = [
-    "DROP USER root@localhost",
-    "ALTER USER root@localhost ACCOUNT LOCK",
-    "REVOKE ALL PRIVILEGES, GRANT OPTION FROM root@localhost",
-    "REVOKE SELECT ON *.* FROM root@localhost",
-    "REVOKE SELECT ON shop.* FROM root@localhost",
-    "RENAME USER root@localhost TO root@'db.example.com'",
-  ];
+it("leaves what can be granted to somebody who can sign in and grant it", () => {
+  const refusals = {
+    "any privilege": [
+      "DROP USER root@localhost",
+      "ALTER USER root@localhost ACCOUNT LOCK",
+      "REVOKE ALL PRIVILEGES, GRANT OPTION FROM root@localhost",
+      "REVOKE GRANT OPTION ON *.* FROM root@localhost",
+      "RENAME USER root@localhost TO root@'db.example.com'",
+    ],
+    "INSERT, SHUTDOWN": ["REVOKE INSERT, SHUTDOWN ON *.* FROM root@localhost"],
+    SELECT: ["REVOKE SELECT ON shop.* FROM root@localhost"],
+  };
   root.run("SET GLOBAL partial_revokes = ON");
   // No client comes from there.
   root.run("CREATE USER far@'db.example.com'");
   root.run("GRANT ALL ON *.* TO far@'db.example.com' WITH GRANT OPTION");
-  for (const ending of endings) expect(root.error(ending)).toMatch(/^1396: Without 'root'/);
+  for (const [what, statements] of Object.entries(refusals)) {
+    const refusal = `1396: Nobody would be left who can sign in and grant ${what}`;
+    for (const sql of statements) expect(root.error(sql), sql).toBe(refusal);
+  }
   root.run("DROP USER far@'db.example.com'");
   root.run("SET GLOBAL partial_revokes = DEFAULT");
+  root.run("CREATE ROLE manager");
+  root.run("GRANT ALL ON *.* TO manager WITH GRANT OPTION");
   root.run("CREATE USER chief");
-  root.run("GRANT ALL ON *.* TO chief WITH GRANT OPTION");
+  root.run("GRANT manager TO chief");
   root.run("ALTER USER root@localhost ACCOUNT LOCK");
   // Clients would get this one instead.
-  expect(root.error("CREATE USER chief@localhost")).toMatch(/^1396: Without 'chief'/);
+  for (const sql of ["CREATE USER chief@localhost", "DROP ROLE manager"]) {
+    expect(root.error(sql), sql).toMatch(/^1396: Nobody/);
+  }
   root.run("ALTER USER root@localhost ACCOUNT UNLOCK");
-  root.run("DROP USER chief");
+  root.run("DROP USER chief, manager");
 });
 
 it("allows what was granted and nothing else", () => {

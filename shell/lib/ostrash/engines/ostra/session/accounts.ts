@@ -140,26 +140,6 @@ function matches(password: string, hash: string): boolean {
   return isRight;
 }
 
-/** How many of the rights an account has that open a server to others. Missing in one schema is missing. */
-function reachOf({ globalPrivileges, isRole, locked, partialRevokes }: Account): number {
-  const missing = partialRevokes.flatMap(({ privileges }) => privileges);
-  const held = globalPrivileges.filter((one) => !missing.includes(one));
-  const needed = ["CREATE USER", "GRANT OPTION", "SELECT"];
-  return locked || isRole ? 0 : needed.filter((one) => held.includes(one)).length;
-}
-
-/** Clients come from this machine. A user's account for the first of these is the one that they get. */
-const clientHosts = ["localhost", "127.0.0.1", "::1", "%"];
-
-/** Of all accounts that clients get, the one that opens the server furthest to others. */
-function managerIn(accounts: Account[]): Account | undefined {
-  const reached = clientHosts
-    .toReversed()
-    .flatMap((host) => accounts.filter((one) => one.host === host));
-  const byUser = new Map(reached.map((one) => [one.user, one]));
-  return [...byUser.values()].toSorted((one, other) => reachOf(other) - reachOf(one)).at(0);
-}
-
 /** The server's accounts and roles, with what they may do. */
 export class Accounts {
   constructor(
@@ -187,18 +167,42 @@ export class Accounts {
     return this.server.lookUp(`account ${described(name)}`, () => this.find(name));
   }
 
-  /** This server has no other way in: somebody has to be left who can open it to others. */
-  private keepManager(name: AccountName, changed: Account[] = []): void {
-    const accounts = this.list();
-    const manager = managerIn(accounts);
-    const next = managerIn([...accounts.filter((one) => !sameAccount(one, name)), ...changed]);
-    if (manager && reachOf(manager) > (next ? reachOf(next) : 0)) {
-      throw serverError("lastManager", described(manager));
-    }
+  /**
+   * Changes accounts, all that are meant or none. This server has no other way in: whatever can be granted has to
+   * stay with somebody who can sign in and grant it.
+   */
+  alone<Result>(work: () => Result): Result {
+    return this.server.alone(() => {
+      const before = this.grantable();
+      const result = work();
+      const after = this.grantable();
+      const lost = before.filter((one) => !after.includes(one));
+      if (lost.length > 0) {
+        throw serverError("lastHolder", after.length > 0 ? lost.join(", ") : "any privilege");
+      }
+      return result;
+    });
+  }
+
+  /** The global privileges that clients can give each other. What is missing in one schema is missing. */
+  private grantable(): string[] {
+    const managing = this.list().filter(
+      ({ globalPrivileges, roles }) =>
+        roles.length > 0 || globalPrivileges.includes("GRANT OPTION"),
+    );
+    const users = new Set(managing.map(({ user }) => user));
+    const held = [...users].flatMap((user) => {
+      const account = this.ofClient(user);
+      if (!account || account.isRole || account.locked || blockedDays(account) > 0) return [];
+      const { globalPrivileges, partialRevokes } = this.withRoles(account, account.roles);
+      const missing = partialRevokes.flatMap(({ privileges }) => privileges);
+      const whole = globalPrivileges.filter((one) => !missing.includes(one));
+      return whole.includes("GRANT OPTION") ? whole : [];
+    });
+    return [...new Set(held)];
   }
 
   save(account: Account): void {
-    this.keepManager(account, [account]);
     // What is no longer held everywhere cannot be missing somewhere.
     account.partialRevokes = account.partialRevokes
       .map(({ schema, privileges }) => ({
@@ -216,7 +220,9 @@ export class Accounts {
 
   /** The account that a client on this machine signs in with. */
   ofClient(user: string): Account | undefined {
-    return clientHosts.map((host) => this.find({ user, host })).find((one) => one !== undefined);
+    return ["localhost", "127.0.0.1", "::1", "%"]
+      .map((host) => this.find({ user, host }))
+      .find((one) => one !== undefined);
   }
 
   /** Checks the password. One that has expired opens the server only together with a new one. */
@@ -353,7 +359,6 @@ export class Accounts {
 
   drop(name: AccountName): void {
     this.existing(name, "DROP USER");
-    this.keepManager(name);
     this.server.keep("DELETE FROM accounts WHERE user = ? AND host = ?", name.user, name.host);
     const isOther = (role: AccountName) => !sameAccount(role, name);
     for (const account of this.list()) {
@@ -368,7 +373,6 @@ export class Accounts {
     checkLength(to);
     const account = this.existing(from, "RENAME USER");
     if (this.find(to)) throw serverError("cannotCreateUser", "RENAME USER", described(from));
-    this.keepManager(from, [{ ...account, ...to }]);
     this.server.keep("DELETE FROM accounts WHERE user = ? AND host = ?", from.user, from.host);
     this.save({ ...account, ...to });
     // Those who have it as a role keep it.
