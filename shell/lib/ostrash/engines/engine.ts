@@ -89,7 +89,7 @@ export interface EngineSession {
   readonly accounts?: EngineAccounts;
   /** Set by a statement that ends the session with its success: it is then closed. */
   readonly hasEnded?: boolean;
-  /** Called when nothing was asked of it for a moment. */
+  /** Called when nothing was asked of it for a moment, and now and then until something is. */
   rest?(): void;
   close(): void;
 }

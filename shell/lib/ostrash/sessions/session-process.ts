@@ -28,11 +28,18 @@ export function runSessionProcess(): void {
   // The backend decides when a session ends, also when both get the Ctrl+C of a terminal.
   process.on("SIGINT", () => {});
   let idle: NodeJS.Timeout | undefined;
+  const restIn = (milliseconds: number) => {
+    idle = setTimeout(() => {
+      if (!session?.rest) return;
+      session.rest();
+      restIn(2000);
+    }, milliseconds);
+  };
   const serve = (line: string) => {
     clearTimeout(idle);
     const { call, args } = readJson(line) as CallMessage;
     send(answerTo(call, args));
-    idle = setTimeout(() => session?.rest?.(), 500);
+    restIn(500);
   };
   endWithBackend();
   readLines(process.stdin, serve, leave);

@@ -1,5 +1,4 @@
-import { chmodSync, copyFileSync, renameSync, rmSync, writeFileSync } from "node:fs";
-import { setTimeout } from "node:timers/promises";
+import { copyFileSync, renameSync, rmSync, writeFileSync } from "node:fs";
 import Database from "better-sqlite3";
 import { afterAll, beforeAll, describe, expect, it } from "vitest";
 import { BackendClient, openSqlite, type TestConnection } from "../../testing";
@@ -316,7 +315,7 @@ describe("refuses", () => {
   });
 });
 
-it("completes the file once nothing runs, for those who copy it", async () => {
+it("completes the file once nobody writes, for those who copy it", async () => {
   const open = await openSqlite(backend, "pragma journal_mode = wal; create table t (a)");
   await open.execute("insert into t values (1)");
   const path = await pathOf(open);
@@ -328,6 +327,9 @@ it("completes the file once nothing runs, for those who copy it", async () => {
     return rows;
   };
   await expect.poll(copied, { timeout: 5000 }).toEqual([1]);
+  const other = new Database(path);
+  other.exec("insert into t values (2)").close();
+  await expect.poll(copied, { timeout: 10_000 }).toEqual([1, 2]);
 });
 
 it("reads the file that has taken the place of the opened one, unless it has tables in no file", async () => {
@@ -385,20 +387,17 @@ it("leaves to a new file what others have written there since it took the place 
   const attached = `${path}.attached`;
   new Database(attached).exec("pragma journal_mode = wal; create table o (a)").close();
   await opened.execute(`attach '${attached}' as "an ""other"`);
-  // Only this log still holds something of a former file.
-  const former = new Database(attached);
-  former.exec("insert into o values (1)");
+  // Only this log still holds something of a former file, which an open transaction keeps there.
+  await opened.execute("insert into o values (1)");
+  await opened.execute("begin");
   for (const file of [path, attached]) {
     const other = new Database(`${file}.new`);
     other.exec("pragma journal_mode = wal; create table t (a)").close();
     renameSync(`${file}.new`, file);
   }
-  // The times of files go in steps.
-  await setTimeout(20);
   const writer = new Database(path);
   writer.exec("insert into t values (1)");
-  await setTimeout(20);
-  chmodSync(path, 0o600);
+  await opened.execute("rollback");
   expect(await opened.rows("select a from t")).toEqual([[1]]);
   expect(writer.prepare("select a from t").pluck().all()).toEqual([1]);
   expect(await opened.rows('select count(*) from "an ""other".t')).toEqual([[0]]);

@@ -1,5 +1,4 @@
-import { existsSync, statSync } from "node:fs";
-import { dirname } from "node:path";
+import { existsSync } from "node:fs";
 import type Database from "better-sqlite3";
 import { writeJson } from "../../../../../protocol/exact-json";
 import { checkLog } from "../../files";
@@ -15,6 +14,7 @@ import {
 import { reportedColumns } from "./column-types";
 import { checkAttached, checkNamedLog, withHomeWrittenOut } from "./named-file";
 import { openFile } from "./open-file";
+import { OpenedFiles } from "./opened-files";
 import { parametersFor } from "./parameters";
 import { beginningOf } from "./pieces";
 import { planOf } from "./query-plan";
@@ -27,16 +27,13 @@ export class SqliteSession implements EngineSession {
   private readonly objects: SqliteCatalog;
   private readonly database: Database.Database;
   private readonly unreadLetters: UnreadLetters;
-  /** What lay at the path of each schema's file when it was opened. */
-  private openedFiles = new Map<string, string | undefined>();
+  private readonly files: OpenedFiles;
   private implicitTransactions = false;
-  /** There may be rows that only the log has. */
-  private hasWritten = false;
 
   constructor({ attached = {}, options, settings = {} }: ConnectionTarget) {
     this.database = openFile(options);
     for (const [name, file] of Object.entries(attached)) this.attach(name, file);
-    this.noteFiles();
+    this.files = new OpenedFiles(this.database);
     this.objects = new SqliteCatalog(this.database);
     this.unreadLetters = new UnreadLetters(this.database);
     const version = this.database.prepare("select sqlite_version()").pluck().get() as string;
@@ -132,7 +129,7 @@ export class SqliteSession implements EngineSession {
   /** As on a server, a commit or rollback without a transaction is no error. */
   commit(): void {
     if (!this.database.inTransaction) return;
-    if (this.isReplaced) throw movedFile();
+    if (this.files.isMoved) throw movedFile();
     this.database.exec("commit");
   }
 
@@ -140,17 +137,14 @@ export class SqliteSession implements EngineSession {
     if (this.database.inTransaction) this.database.exec("rollback");
   }
 
-  /**
-   * Completes the file, for those who copy it. And a log that is empty does no harm to another file which
-   * takes the place of this one.
-   */
+  /** Completes the file, for those who copy or replace it. */
   rest(): void {
-    if (!this.hasWritten || this.database.inTransaction) return;
+    if (this.database.inTransaction) return;
     const patience = this.database.pragma("busy_timeout", { simple: true });
     try {
       // While others are at work in the file, it has time until the next rest.
       this.database.pragma("busy_timeout = 0");
-      this.hasWritten = !this.emptyLogs();
+      this.files.emptyLogs();
     } catch {
       // What the file lacks stays in the log beside it until then.
     } finally {
@@ -158,25 +152,16 @@ export class SqliteSession implements EngineSession {
     }
   }
 
-  /** The killed session before this one may have left something in the log. */
-  noteStopped(): void {
-    this.hasWritten = true;
-  }
-
   close(): void {
-    const { isReplaced } = this;
     try {
       this.rollback();
+      if (this.files.isMoved) this.files.emptyLogs();
       // Sessions that close at the same moment leave it to each other to complete the file.
-      if (!isReplaced) this.database.pragma("wal_checkpoint");
-      // What is left in the log of a replaced one would get into the new one, over all that stands there.
-      else this.emptyLogs();
+      else this.database.pragma("wal_checkpoint");
     } catch {
       // What the file lacks stays in the log beside it, and every reader takes it from there.
     } finally {
-      // It would take the log of the new file for its own, and remove it. So would the collection of garbage.
-      if (isReplaced) leftOpen.push(this.database);
-      else this.database.close();
+      this.database.close();
     }
   }
 
@@ -219,8 +204,7 @@ export class SqliteSession implements EngineSession {
     this.unreadLetters.check(run);
     // With a log beside the file, SQLite itself does not look. Nor does it at the end of a transaction.
     const isWriting = !statement.readonly || /^(commit|end|release)$/.test(command);
-    if (isWriting && this.isReplaced) throw movedFile();
-    this.hasWritten ||= isWriting;
+    if (isWriting && this.files.isMoved) throw movedFile();
     if (beginsTransaction && !this.database.inTransaction && changesData(statement)) {
       this.startTransaction();
     }
@@ -228,7 +212,7 @@ export class SqliteSession implements EngineSession {
       if (namesFile) checkNamedLog(this.database, sql);
       const { changes } = statement.run(...values);
       checkAttached(this.database, sql);
-      if (/^(at|de)tach$/.test(command)) this.noteFiles();
+      if (/^(at|de)tach$/.test(command)) this.files.list();
       // Tables that a dump has written into the schema would be missing until the file is opened again.
       if (writesSchemaNoMore.test(sql)) this.database.pragma("writable_schema = reset");
       sink.end({ rowsAffected: changes });
@@ -285,47 +269,11 @@ export class SqliteSession implements EngineSession {
 
   /** The former file would go on answering, though nobody else sees it any more. */
   private checkFiles(): void {
-    const isOther = ([path, opened]: [string, string | undefined]) =>
-      ![undefined, opened].includes(fileAt(path));
-    if (this.database.inTransaction || ![...this.openedFiles].some(isOther)) return;
+    if (this.database.inTransaction || !this.files.isReplaced) return;
     // What lies in no file, as temporary tables do, would go with the session.
     const schemasInFiles = ["main", ...Object.keys(this.attached())];
     if (this.objects.catalogObjects("Schema").length > schemasInFiles.length) return;
     throw new EngineError("Another file lies in place of the opened one.", errorCode.fileReplaced);
-  }
-
-  private noteFiles(): void {
-    const schemas = this.database.pragma("database_list") as { file: string }[];
-    const known = this.openedFiles;
-    this.openedFiles = new Map(
-      schemas.map(({ file }) => [file, known.has(file) ? known.get(file) : fileAt(file)]),
-    );
-  }
-
-  /** Another file, or none, lies at the path of one since that was opened. */
-  private get isReplaced(): boolean {
-    return [...this.openedFiles].some(([path, opened]) => fileAt(path) !== opened);
-  }
-
-  /** Brings what the logs hold into the files that they belong to. False while others are at work there. */
-  private emptyLogs(): boolean {
-    const schemas = this.database.pragma("database_list") as { name: string; file: string }[];
-    let isDone = true;
-    for (const { name } of schemas.filter(({ file }) => file && this.hasOwnLog(file))) {
-      const log = `"${name.replaceAll('"', '""')}".wal_checkpoint(truncate)`;
-      if (this.database.pragma(log, { simple: true }) !== 0) isDone = false;
-    }
-    return isDone;
-  }
-
-  /** The log beside a new file is that of the former one, until others write there for the new one. */
-  private hasOwnLog(path: string): boolean {
-    if (fileAt(path) === this.openedFiles.get(path)) return true;
-    const [file, log, folder] = [path, `${path}-wal`, dirname(path)].map(statOf);
-    if (!log?.size) return false;
-    // A file that takes a place changes both times. Each can change again later, as with other rights or a link.
-    const changes = file && folder ? [file.ctimeNs, folder.mtimeNs] : [];
-    return changes.every((time) => log.mtimeNs <= time);
   }
 
   private changes(): number {
@@ -333,17 +281,8 @@ export class SqliteSession implements EngineSession {
   }
 }
 
-const leftOpen: Database.Database[] = [];
-
 const movedFile = (cause?: unknown) =>
   new Error("The database file has been moved or deleted since it was opened.", { cause });
-
-const statOf = (path: string) => statSync(path, { bigint: true, throwIfNoEntry: false });
-
-function fileAt(path: string): string | undefined {
-  const found = statOf(path);
-  return found && `${found.dev} ${found.ino}`;
-}
 
 /** Statements that cannot run inside a transaction or that control it themselves. */
 const outsideTransactions =
