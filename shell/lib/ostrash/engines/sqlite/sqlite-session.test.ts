@@ -273,7 +273,7 @@ describe("refuses", () => {
     other.close();
     for (const end of ["-wal", "-shm"]) rmSync(`${path}${end}`);
     renameSync(`${path}.new`, path);
-    await expect(old.execute("insert into t values (2)")).rejects.toThrow("moved or deleted");
+    await expect(old.execute("insert into t values (2)")).rejects.toThrow("Another file");
     const reader = new Database(path);
     reader.exec("insert into t values (8)");
     await old.backend.run("gui.sqlEditor.close_session", {
@@ -298,7 +298,7 @@ describe("refuses", () => {
     await both.execute("begin");
     await both.execute("insert into o values (1)");
     replace();
-    await expect(both.execute("commit")).rejects.toThrow("moved or deleted");
+    await expect(both.execute("commit")).rejects.toThrow("Another file");
     await both.execute("rollback");
     await both.execute("detach other");
     await both.execute("insert into t values (1)");
@@ -311,7 +311,7 @@ describe("refuses", () => {
     const path = await pathOf(empty);
     writeFileSync(`${path}.new`, "");
     renameSync(`${path}.new`, path);
-    await expect(empty.execute("create table t (a)")).rejects.toThrow("moved or deleted");
+    await expect(empty.execute("create table t (a)")).rejects.toThrow("Another file");
   });
 });
 

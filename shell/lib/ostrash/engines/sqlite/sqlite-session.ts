@@ -53,7 +53,7 @@ export class SqliteSession implements EngineSession {
       else this.run(sql, params, sink, this.implicitTransactions);
     } catch (error) {
       const { code, message } = error as { code?: string; message: string };
-      if (code === "SQLITE_READONLY_DBMOVED") throw movedFile(error);
+      if (code === "SQLITE_READONLY_DBMOVED") throw this.movedFile(error);
       if (!wasInTransaction || this.inTransaction()) throw error;
       // As INSERT OR ROLLBACK does, RAISE(ROLLBACK) in a trigger, and a full disk.
       const consequence = "The open transaction was rolled back.";
@@ -129,7 +129,7 @@ export class SqliteSession implements EngineSession {
   /** As on a server, a commit or rollback without a transaction is no error. */
   commit(): void {
     if (!this.database.inTransaction) return;
-    if (this.files.isMoved) throw movedFile();
+    if (this.files.isMoved) throw this.movedFile();
     this.database.exec("commit");
   }
 
@@ -204,7 +204,7 @@ export class SqliteSession implements EngineSession {
     this.unreadLetters.check(run);
     // With a log beside the file, SQLite itself does not look. Nor does it at the end of a transaction.
     const isWriting = !statement.readonly || /^(commit|end|release)$/.test(command);
-    if (isWriting && this.files.isMoved) throw movedFile();
+    if (isWriting && this.files.isMoved) throw this.movedFile();
     if (beginsTransaction && !this.database.inTransaction && changesData(statement)) {
       this.startTransaction();
     }
@@ -276,13 +276,17 @@ export class SqliteSession implements EngineSession {
     throw new EngineError("Another file lies in place of the opened one.", errorCode.fileReplaced);
   }
 
+  private movedFile(cause?: unknown): Error {
+    const text = this.files.isReplaced
+      ? "Another file has taken the place of the opened one. Look at its rows before you change them."
+      : "The database file has been moved or deleted since it was opened.";
+    return new Error(text, { cause });
+  }
+
   private changes(): number {
     return this.database.prepare("select changes()").pluck().get() as number;
   }
 }
-
-const movedFile = (cause?: unknown) =>
-  new Error("The database file has been moved or deleted since it was opened.", { cause });
 
 /** Statements that cannot run inside a transaction or that control it themselves. */
 const outsideTransactions =
