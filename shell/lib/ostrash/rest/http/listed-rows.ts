@@ -13,8 +13,8 @@ interface Listed {
   document: Document;
   owner: PlannedRow;
   held?: FoundDocument;
-  /** Whether it comes from another list. */
-  isMoved?: boolean;
+  /** Whose list it leaves, where that is another one. */
+  former?: PlannedRow;
 }
 
 /** Rows that a document has no more in the lists of these owners. */
@@ -62,14 +62,14 @@ export async function listedRows(
       if (naming.some(({ column }) => column === to)) row.follow(to, owner.columnFor(from));
     }
   };
-  const staying = listed.map(({ document, held, isMoved, owner }): Mention => {
+  const staying = listed.map(({ document, former, held, owner }): Mention => {
     const row = held ? plan.rowOf(table, held) : plan.make(table);
     const link = keys.map(({ from, to }) => [to, owner.columnFor(from)] as const);
-    for (const [column, value] of !held || isMoved ? link : []) {
+    for (const [column, value] of !held || former ? link : []) {
       // Whoever has the list, a row stays its user's.
       if (column !== table.owner?.column) row.set(column, value);
     }
-    if (held && !isMoved) follow(row, owner);
+    if (held) follow(row, former ?? owner);
     if (!isUnique) row.isListed = true;
     const own = held && keyValues(table, document, names.filter(isPrimary));
     return { row, document, held, settled: { ...Object.fromEntries(link), ...own } };
@@ -114,7 +114,7 @@ async function findMoved(
     if (!table.allows.delete) throw refused(table, "deleted");
     if (!table.allows.insert) throw refused(table, "inserted");
     if (!table.allows.update) throw refused(table, "updated");
-    one.isMoved = true;
+    one.former = former.owner;
     plan.left.add(former.owner);
   }
 }

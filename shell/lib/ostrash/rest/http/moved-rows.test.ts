@@ -297,7 +297,8 @@ it("changes rows whose keys follow that of the row around them", async () => {
     `CREATE TABLE shop.things (box INT, n INT, text TEXT, PRIMARY KEY (box, n),
       FOREIGN KEY (box) REFERENCES shop.boxes (code) ON UPDATE CASCADE)`,
     `CREATE REST VIEW /racks ON SERVICE /api SCHEMA /shop AS shop.racks @UPDATE { id: id, boxes: shop.boxes @UPDATE
-      { id: id, code: code, things: shop.things @UPDATE { n: n, text: text } } } AUTHENTICATION NOT REQUIRED`,
+      { id: id, code: code, things: shop.things @INSERT @UPDATE @DELETE { n: n, text: text } } }
+      AUTHENTICATION NOT REQUIRED`,
     "INSERT INTO shop.racks VALUES (1)",
     "INSERT INTO shop.boxes VALUES (1, 1, 10), (2, 1, 20)",
     "INSERT INTO shop.things VALUES (10, 1, 'A'), (20, 1, 'B')",
@@ -318,6 +319,19 @@ it("changes rows whose keys follow that of the row around them", async () => {
     ]);
     things[0].text = "changed again";
   }
+  // So do those that leave it at the same time.
+  await root.execute("INSERT INTO shop.things VALUES (10, 2, 'C')");
+  const boxes = [
+    { id: 1, code: 10, things: [{ n: 1 }, { n: 2 }] },
+    { id: 2, code: 40, things: [{ n: 1 }] },
+  ];
+  const body = JSON.stringify({ boxes });
+  expect((await fetch(`${url}/shop/racks/1`, { method: "PUT", body })).status).toBe(200);
+  expect(await root.rows("SELECT box, text FROM shop.things ORDER BY text")).toEqual([
+    [40, "B"],
+    [10, "C"],
+    [10, "changed again"],
+  ]);
 });
 
 it("moves no row where another one stays, where lists are of other kinds or must not change", async () => {
