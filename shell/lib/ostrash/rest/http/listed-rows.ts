@@ -2,7 +2,7 @@ import { writeJson } from "../../../../../protocol/exact-json";
 import type { WorkingSession } from "../../sessions/working-session";
 import { keyValues, listIn } from "./document-fields";
 import type { DocumentPlan, Mention } from "./document-plan";
-import { keyColumns } from "./mapping";
+import { keyColumns, type Values } from "./mapping";
 import type { PlannedRow } from "./planned-row";
 import { type Document, documentsAt, type FoundDocument } from "./read-documents";
 import { refused } from "./refusal";
@@ -95,12 +95,20 @@ async function findMoved(
   left: Left,
 ): Promise<void> {
   const added = left.size > 0 ? listed.filter(({ held }) => !held) : [];
+  const unique = keyColumns(table)
+    .map(({ column }) => column)
+    .filter((column) => table.stored.some(({ isUnique, name }) => isUnique && name === column));
   const wanted = added.map(({ document, owner }) => {
     const link = Object.fromEntries(keys.map(({ from, to }) => [to, owner.valueIn(from)]));
-    const own = table.primaryKey.filter((name) => !Object.hasOwn(link, name));
-    const all = { ...link, ...keyValues(table, document, own) };
-    const key = table.primaryKey.map((name) => [name, all[name] ?? null]);
-    return key.some(([, value]) => value === null) ? undefined : Object.fromEntries(key);
+    const keyOf = (names: string[]): Values | undefined => {
+      const own = names.filter((name) => !Object.hasOwn(link, name));
+      const all = { ...link, ...keyValues(table, document, own) };
+      const key = names.map((name) => [name, all[name] ?? null]);
+      const isKnown = key.length > 0 && key.every(([, value]) => value !== null);
+      return isKnown ? Object.fromEntries(key) : undefined;
+    };
+    // Documents need not show the primary key.
+    return keyOf(table.primaryKey) ?? keyOf(unique);
   });
   const found = await documentsAt(session, { ...table, columns: [], references: [] }, wanted);
   for (const [index, one] of added.entries()) {

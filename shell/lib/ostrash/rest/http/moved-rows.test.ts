@@ -144,6 +144,19 @@ it.each(["boards", "fixed"])(
   },
 );
 
+it("knows a row in its new list by another key than the primary one", async () => {
+  await root.execute(`CREATE REST VIEW /lanes ON SERVICE /api SCHEMA /shop AS shop.lanes @UPDATE { id: id,
+    cards: shop.cards @UPDATE { id: id, notes: shop.notes @INSERT @UPDATE @DELETE { text: text @KEY } } }
+    AUTHENTICATION NOT REQUIRED`);
+  const cards = [
+    { id: 1, notes: [] },
+    { id: 2, notes: [{ text: "x" }, { text: "y" }] },
+  ];
+  const body = JSON.stringify({ cards });
+  expect((await fetch(`${url}/shop/lanes/1`, { method: "PUT", body })).status).toBe(200);
+  expect(await held()).toBe("done:C  todo:A B1x2y");
+});
+
 it("knows a row in its new list by a number with other zeros", async () => {
   for (const sql of [
     "CREATE TABLE shop.streets (id INT PRIMARY KEY)",

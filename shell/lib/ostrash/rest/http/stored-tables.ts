@@ -25,6 +25,8 @@ export interface StoredColumn {
   datatype: string;
   /** The server alone gives its values. */
   isComputed: boolean;
+  /** By itself, besides the primary key. */
+  isUnique: boolean;
   /** What it holds where nothing is given, as SQL or as it is. */
   usual?: { value: string; isCode: boolean };
 }
@@ -74,12 +76,13 @@ export async function storedTable(
   return read(mapping, []);
 }
 
-function storedColumn({ extra, name, type, value }: QueriedRow): StoredColumn {
+function storedColumn({ extra, name, role, type, value }: QueriedRow): StoredColumn {
   const isCode = /default_generated/i.test(String(extra));
   return {
     name: String(name),
     datatype: String(type).toLowerCase(),
     isComputed: / generated/i.test(String(extra)),
+    isUnique: role === "UNI",
     ...(typeof value === "string" && { usual: { value, isCode } }),
   };
 }
