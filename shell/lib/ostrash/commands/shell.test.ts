@@ -1,3 +1,5 @@
+import { readFileSync } from "node:fs";
+import { join } from "node:path";
 import { afterAll, beforeAll, expect, it } from "vitest";
 import { BackendClient } from "../testing";
 
@@ -87,6 +89,21 @@ it.each([
   expect(isRunning()).toBe(true);
   killed.process.kill("SIGKILL");
   await expect.poll(isRunning, { timeout: 10_000 }).toBe(false);
+});
+
+it.each([
+  ["closed", (client: BackendClient) => client.process.stdin.end()],
+  ["killed", (client: BackendClient) => client.kill()],
+])("writes what stands in open files of Python when the backend is %s", async (_, end) => {
+  const client = await BackendClient.start();
+  const console = await client.run("gui.shell.start_session", {});
+  const file = join(client.folder, "report.txt");
+  for (const command of ["\\py", `report = open("${file}", "w")`, "report.write('all of it')"]) {
+    await client.run("gui.shell.execute", { ...console, command });
+  }
+  await end(client);
+  await expect.poll(() => readFileSync(file, "utf8")).toBe("all of it");
+  await client.close();
 });
 
 it("runs Python on the machine's own interpreter", async () => {

@@ -8,7 +8,7 @@ export const pythonProcess = String.raw`
 import sys
 # The client can be started in any folder, such as one of downloads: its files are no modules.
 sys.path = [folder for folder in sys.path if folder]
-import ast, builtins, datetime, decimal, getpass, json, os, select, signal, threading, traceback
+import ast, builtins, datetime, decimal, getpass, json, os, select, signal, threading, time, traceback
 
 # What commands start writes to standard output too: keep the channel apart from it.
 channel = os.dup(1)
@@ -19,11 +19,12 @@ answers = os.fdopen(3, "r", encoding="utf-8")
 questions = 0
 
 
-# A busy script does not see by itself that its backend has gone.
+# A busy script does not see by itself that its backend has gone. An idle one ends by itself.
 def end_with_backend():
     lifeline = select.poll()
     lifeline.register(${lifelineDescriptor}, 0)
     lifeline.poll()
+    time.sleep(1)
     os._exit(0)
 
 
@@ -123,4 +124,7 @@ while True:
         answer = {"error": f"{text} (Ln {place})" if place else text}
     signal.signal(signal.SIGINT, ignore)
     send(answer)
+
+# Open files are written when the last name for them goes.
+names.clear()
 `;

@@ -1,5 +1,6 @@
 import { type ChildProcess, spawn } from "node:child_process";
 import { readLines } from "../read-lines";
+import { lifelineDescriptor } from "../sessions/lifeline";
 
 /** What a script asks for while it runs: rows, or an answer of the user. */
 export interface Question {
@@ -94,9 +95,12 @@ export class ScriptProcess {
     this.interrupt?.();
   }
 
-  end(): void {
-    this.child?.kill("SIGKILL");
-  }
+  /** An idle one may end by itself: only then does Python write the rest of files that are still open. */
+  readonly end = (): void => {
+    if (this.interrupt) this.child?.kill("SIGKILL");
+    this.child?.stdin?.end();
+    this.child?.stdio[lifelineDescriptor]?.destroy();
+  };
 
   private start(): ChildProcess {
     const child = spawn(this.program, this.args, {
@@ -104,11 +108,9 @@ export class ScriptProcess {
       windowsHide: true,
     });
     this.child = child;
-    // A busy script would not see that its backend has gone.
-    const end = () => child.kill("SIGKILL");
-    process.once("exit", end);
+    process.once("exit", this.end);
     const lose = (reason: string) => {
-      process.off("exit", end);
+      process.off("exit", this.end);
       if (this.child === child) this.child = undefined;
       child.emit("lost", reason);
     };
