@@ -35,9 +35,9 @@ const answer = ({ presentation }: ExecutionContext, content: string) =>
   );
 
 it("joins blocks over their border, and brings them back with their results", async () => {
-  const { contexts, end, model } = createNotebook(
-    "SELECT 1;\nSELECT 2;\n\\js\na()\n\\sql\nSELECT 3",
-  );
+  const { contexts, end, model } = createNotebook("");
+  // As from a file.
+  model.setValue("SELECT 1;\nSELECT 2;\n\\js\na()\n\\sql\nSELECT 3");
   const blocks = () => contexts.content.map(describeBlock);
   for (const [index, block] of contexts.content.entries()) answer(block, `r${index}`);
   const before = ["ostra 1-2 r0", "javascript 3-4 r1", "ostra 5-6 r2"];

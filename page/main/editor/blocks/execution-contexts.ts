@@ -243,6 +243,7 @@ export class ExecutionContexts implements Iterable<ExecutionContext> {
 
   private readonly follow = (event: editor.IModelContentChangedEvent): void => {
     if (event.isFlush) {
+      this.version = this.text.getAlternativeVersionId();
       this.layouts.clear();
       this.divide();
       return;
