@@ -31,6 +31,8 @@ export interface DocumentFile {
   savedVersion: number;
   /** Grows with all that comes to be kept with the text, such as results. */
   answers?: number;
+  /** Grows with what the user changes of that. No undoing takes it back, so it makes another version. */
+  changes?: number;
   /** Of the file that it was read from. */
   format?: TextFormat;
   /** Tells the host which content of the file the text is based on: others can write to it, too. */

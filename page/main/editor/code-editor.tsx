@@ -563,7 +563,9 @@ export class CodeEditor extends ComponentBase<CodeEditorProperties> {
     save: (saveAs) => this.props.onSave?.(saveAs),
     acceptSuggestion: () => this.backend?.trigger("keyboard", "acceptSelectedSuggestion", null),
     removeAllResults: async () => {
-      if (await this.canClose()) await this.contexts?.removeAllResults();
+      if (!(await this.canClose())) return;
+      this.props.resultHandlers?.onRemoved?.();
+      await this.contexts?.removeAllResults();
     },
     useNotebookAsTemplate: async () => {
       if (!this.contexts || !(await this.canClose())) return;

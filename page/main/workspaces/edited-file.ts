@@ -6,7 +6,8 @@ export const editedFile = (model: EditorModel, content?: DocumentContent): Docum
   fileName: content?.fileName,
   fingerprint: content?.fingerprint,
   get version() {
-    return model.getAlternativeVersionId();
+    // No text is edited so often that two versions could be the same.
+    return model.getAlternativeVersionId() + 2 ** 32 * (this.changes ?? 0);
   },
   savedVersion: model.getAlternativeVersionId(),
   content: () => model.getValue(),

@@ -169,6 +169,13 @@ export abstract class EditorDocument implements OpenDocument {
 
   noteChange = (): void => this.place.changed();
 
+  /** The user has removed results or switched a language, which a notebook keeps with its text. */
+  readonly noteKeptChange = (): void => {
+    const { file, place } = this;
+    if (file.changes !== undefined) file.changes++;
+    place.changed();
+  };
+
   private readonly noteAnswer = (): void => {
     const { file, place } = this;
     if (file.answers !== undefined) file.answers++;
@@ -182,6 +189,7 @@ export abstract class EditorDocument implements OpenDocument {
     },
     onCommitChanges: (set) => this.commitChanges(set),
     onCommitted: () => this.noteAnswer(),
+    onRemoved: this.noteKeptChange,
     onResultPageChange: async (set, page) => {
       // What may be outdated is read when there is a backend again.
       if (set.isOutdated && !this.connection.backend.hasSession) return;

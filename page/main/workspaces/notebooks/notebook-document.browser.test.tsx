@@ -123,6 +123,35 @@ it("saves what was there at each wish, in their order", async () => {
   await connection.close();
 });
 
+it("is saved no more once results are removed or a language is switched, which no undoing takes back", async () => {
+  const connection = await openConnection(DBType.Sqlite);
+  const place = documentPlace(connection, JSON.stringify({ type: "OstraNotebook", content: "1" }));
+  const notebook = new NotebookDocument(place);
+  const toolbar = { navigation: [], execution: [], editor: [], auxiliary: [] };
+  const { unmount } = await render(notebook.render(toolbar));
+  const { file } = notebook;
+  const noteSaved = (version: number) => {
+    const saved = { id: place.entry.id, fileName: "a.ostra-notebook", version };
+    return requisitions.execute("editorSaveNotebook", saved);
+  };
+  await notebook.runner.run(notebook.contexts.last);
+  expect(notebook.status.isDirty).toBe(false);
+  for (const action of ["removeAllResults", "switchToJavaScript"]) {
+    const { version } = file;
+    await notebook.editor.current!.backend!.getAction(action)!.run();
+    // It was still being written.
+    await noteSaved(version);
+    notebook.editor.current!.insertText("2");
+    await notebook.editor.current!.backend!.getModel()!.undo();
+    expect(notebook.status.isDirty).toBe(true);
+    await noteSaved(file.version);
+    expect(notebook.status.isDirty).toBe(false);
+  }
+  await unmount();
+  await notebook.end();
+  await connection.close();
+});
+
 it("stops what runs wherever the caret is, and what waits behind it", async () => {
   const connection = await openConnection(DBType.Sqlite);
   const place = documentPlace(connection);

@@ -47,7 +47,7 @@ export class NotebookDocument extends EditorDocument {
     const isFirst = !page.tabs.some(({ entry }) => entry.type === EntityType.Notebook);
     this.isToGreet = !content && !page.suppressAbout && isFirst;
     this.file.content = () => notebookText(place.entry.caption, state, packetsInCopy);
-    this.file.answers = 0;
+    Object.assign(this.file, { answers: 0, changes: 0 });
     // Results and the place of the caret change without anybody's doing.
     this.file.matches = (text) => readNotebook(text).content === state.model.getValue();
     this.history = new CommandHistory(page.connection, this.currentCode, () => place.changed());
