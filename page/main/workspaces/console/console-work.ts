@@ -1,4 +1,5 @@
 import { Settings } from "../../../app";
+import { runTask } from "../../../app/tasks/tasks";
 import { errorText, isShellPromptResult, MessageType, QueryType, ui, uuid } from "../../../base";
 import { DBType } from "../../../base/connection-details";
 import { quoteIdentifier } from "../../../base/sql-names";
@@ -122,7 +123,7 @@ export class ConsoleWork {
     const { backend } = this;
     let hasFailed = false;
     const replies = new ConsoleReplies(DBType.Ostra, index);
-    const stop = () => void backend.killTask();
+    const stop = () => void runTask("The statement could not be stopped", () => backend.killTask());
     signal.addEventListener("abort", stop);
     try {
       const last = await backend.execute(command, undefined, ({ result }, requestId) => {

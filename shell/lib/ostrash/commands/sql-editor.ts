@@ -58,7 +58,8 @@ export const sqlEditor = {
       await serviceSession.call("setCurrentSchema", currentSchema).catch(() => {});
     }
   },
-  kill_query: (args, context) => sessionArgument(args, context).editorSession.stopStatement(),
+  kill_query: (args, context) =>
+    sessionArgument(args, context).editorSession.stopStatement({ keepsTransaction: true }),
   kill_session: (args, context) => sessionArgument(args, context).editorSession.end(),
 
   start_transaction: (args, context) =>

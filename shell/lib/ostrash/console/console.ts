@@ -73,7 +73,7 @@ export class Console {
   async stop(): Promise<void> {
     this.isStopping = true;
     for (const script of Object.values(this.processes)) script.stop();
-    await this.database?.stopStatement();
+    await this.database?.stopStatement({ keepsTransaction: true });
   }
 
   async close(): Promise<void> {

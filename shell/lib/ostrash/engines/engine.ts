@@ -115,6 +115,8 @@ export interface EngineHost {
    * until it is done, or for the end of a statement that has nothing else to do.
    */
   commit?(work: () => void, isLast: boolean): void;
+  /** Fails as interrupted when the statement is to stop. Most calls only read a clock. */
+  checkStopped?(): void;
 }
 
 export interface SessionRecord {

@@ -121,28 +121,67 @@ describe("stopping a statement", () => {
     expect(await file.rows("select * from t")).toEqual([[1]]);
   });
 
-  it("ends one that hands out no rows, and says that its transaction is lost", async () => {
+  it("ends one that hands out no rows with its session, but not with an open transaction", async () => {
     const file = await openSqlite(backend, "create table t (a)");
+    const start = async (count: number) => {
+      const counting = file.execute(`${numbers(count)} select count(*) from n`);
+      const outcome = expect(counting).rejects.toMatchObject({ code: 1201 });
+      // Once this is answered, the statement runs.
+      await file.execute("select 1", [], "gui.db.execute");
+      return { outcome };
+    };
     await file.run("set_auto_commit", { state: false });
-    await file.execute("insert into t values (1)");
-    const count = file.execute(`${numbers(5_000_000_000)} select count(*) from n`);
-    const outcome = expect(count).rejects.toMatchObject({
-      code: 1201,
-      message: expect.stringContaining("The open transaction was rolled back."),
-    });
-    // Once this is answered, the statement runs.
-    await file.execute("select 1", [], "gui.db.execute");
+    const endless = await start(5_000_000_000);
     await file.run("kill_query");
-    await outcome;
-    expect(await file.rows("select count(*) from t")).toEqual([[0]]);
+    await endless.outcome;
     expect(await file.run("get_auto_commit")).toBe(false);
+
+    await file.execute("insert into t values (1)");
+    const long = await start(20_000_000);
+    for (let time = 0; time < 2; time++) {
+      await expect(file.run("kill_query")).rejects.toThrow("roll back the open transaction");
+    }
+    await long.outcome;
+    expect(await file.rows("select * from t")).toEqual([[1]]);
+  });
+
+  it.each([
+    ["sleeps", "select sleep(1000)"],
+    ["calls functions", `${numbers(5_000_000_000)} select count(*) from n where soundex(i) = ''`],
+    ["waits for a lock", "update shop.customers set city = 'x'"],
+    ["waits for a lock by name", "select get_lock('one', 1000)"],
+    ["is a loop", "call own.forever()"],
+  ])("keeps the transaction of one on the embedded server that %s", async (_, sql) => {
+    const connection = { db_type: "Ostra", options: engine.sample!.options };
+    const mine = await TestConnection.open(backend, connection);
+    const other = await TestConnection.open(backend, connection);
+    await mine.execute("drop schema if exists own");
+    await mine.execute("create schema own");
+    await mine.execute("create table own.t (a int)");
+    await mine.execute("create procedure own.forever() while true do set @a = 1; end while");
+    await other.run("start_transaction");
+    await other.execute("update shop.customers set city = 'y'");
+    await other.execute("select get_lock('one', 0)");
+
+    await mine.run("start_transaction");
+    await mine.execute("insert into own.t values (1)");
+    const outcome = expect(mine.execute(sql)).rejects.toMatchObject({ code: 1201 });
+    const { connection_id: id } = mine.opened.info as { connection_id: number };
+    // On a busy machine it takes longer than whoever stops it waits.
+    await other.execute(`kill query ${id}`).catch(() => {});
+    await outcome;
+    expect(await mine.rows("select a from own.t")).toEqual([[1]]);
+    await mine.run("rollback_transaction");
+    expect(await mine.rows("select a from own.t")).toEqual([]);
+    await other.run("rollback_transaction");
+    await other.execute("select release_lock('one')");
   });
 
   it("waits for one that commits, and says that it is done", async () => {
     const { kill, process, say, session } = await openBare();
     const answer = vi.spyOn(process.stdio[3] as never, "write");
     const altering = session.execute("alter table t", [], 1, () => undefined);
-    await vi.waitFor(() => expect(answer).toHaveBeenCalledWith("true\n"));
+    await vi.waitFor(() => expect(answer).toHaveBeenCalledWith('{"result":true}\n'));
     vi.useFakeTimers();
     const stopping = session.stopStatement();
     await vi.advanceTimersByTimeAsync(60_000);
@@ -158,15 +197,17 @@ it("counts a statement of the embedded server that had to be ended with its sess
     db_type: "Ostra",
     options: engine.sample!.options,
   });
-  const count = shop.execute(`${numbers(5_000_000_000)} select count(*) from n`);
+  const tables = Array.from({ length: 20 }, (_, index) => `orders as o${index}`);
+  const count = shop.execute(`select count(*) from ${tables.join(", ")}`);
   const outcome = expect(count).rejects.toMatchObject({
     message: expect.stringContaining("The session has begun anew."),
   });
   await shop.execute("select 1", [], "gui.db.execute");
   await shop.run("kill_query");
   await outcome;
-  const counted = `select count_star, digest_text like '%recursive%' and max_timer_wait > 0
-    from performance_schema.events_statements_summary_by_digest where sum_errors > 0`;
+  const counted = `select count_star, max_timer_wait > 0
+    from performance_schema.events_statements_summary_by_digest
+    where sum_errors > 0 and digest_text like '%orders%'`;
   await expect.poll(() => shop.rows(counted)).toEqual([[1, 1]]);
 });
 

@@ -7,7 +7,7 @@ import {
   type ConnectionTarget,
   type EngineAccounts,
   type EngineCatalog,
-  type EngineError,
+  EngineError,
   type EngineInfo,
   errorCode,
   errorFrom,
@@ -18,6 +18,7 @@ import {
 import {
   FrameKind,
   FrameReader,
+  type HostAnswer,
   type HostCalls,
   type SessionCalls,
   type SessionMessage,
@@ -68,7 +69,10 @@ interface RunningCall {
  * How long a statement may take to notice that it is to stop, before its process is ended. One that
  * hands out rows will notice, even on a busy machine, and then its transaction is kept.
  */
-const stopGrace = { silent: 300, withRows: 5000 };
+const stopGrace = { silent: 300, inTransaction: 2000, withRows: 5000 };
+
+const stopWouldRollBack =
+  "Ending it now would also end its session and roll back the open transaction. It goes on until it can stop by itself, or until the session is killed.";
 
 /** The backend's end of one database session, which lives in a process of its own. */
 export class DatabaseSession {
@@ -203,21 +207,24 @@ export class DatabaseSession {
 
   /**
    * Stops the running statement. Between two rows it stops by itself and the session goes on; one
-   * that is deep in the engine can only be ended with its process, and the session opens anew.
+   * that is deep in the engine can only be ended with its process, and the session opens anew. A user's
+   * transaction is worth more than the stop: then the statement goes on.
    */
-  async stopStatement(): Promise<void> {
+  async stopStatement({ keepsTransaction = false } = {}): Promise<void> {
     const call = this.running;
     // A stop can overtake the statement that it is meant for.
     const [meant] = this.statements;
     if (meant && call?.name !== "explain") meant.stopped = true;
     if (call?.name !== "execute" && call?.name !== "explain") return;
     if (call.commit) await Promise.race([call.ended, call.commit.over]);
-    if (call.stopped || this.running !== call) return;
+    if (this.running !== call) return;
     call.stopped = true;
-    const grace = call.hasSentRows ? stopGrace.withRows : stopGrace.silent;
+    const isKept = keepsTransaction && this.state.inTransaction;
+    const { inTransaction, silent, withRows } = stopGrace;
+    const grace = isKept ? inTransaction : call.hasSentRows ? withRows : silent;
     await Promise.race([call.ended, new Promise((resolve) => setTimeout(resolve, grace))]);
     if (this.running !== call) return;
-    const { inTransaction } = this.state;
+    if (isKept) throw new EngineError(stopWouldRollBack, 1105);
     this.abandon();
     const { statement } = this;
     const reopened = this.connect(this.state).then(async () => {
@@ -228,8 +235,7 @@ export class DatabaseSession {
     });
     // The statement's error waits for the new process, so that the next one finds it.
     await reopened.catch(() => {});
-    const consequence = inTransaction ? " The open transaction was rolled back." : "";
-    call.settle({ error: interruption(`. The session has begun anew.${consequence}`) });
+    call.settle({ error: interruption(". The session has begun anew.") });
   }
 
   /** Opens the session again, as after a lost connection. An open transaction is rolled back. */
@@ -415,7 +421,7 @@ export class DatabaseSession {
 
   private async answer(process: ChildProcess, name: keyof HostCalls, args: unknown[]) {
     const answers: { [Name in keyof HostCalls]: (...args: never[]) => unknown } = {
-      isStopped: () => this.running?.stopped ?? true,
+      isStopped: () => this.running?.stopped ?? false,
       mayCommit: () => {
         const { running } = this;
         if (!running || running.stopped) return false;
@@ -432,7 +438,10 @@ export class DatabaseSession {
       kill: (id: number, what: "session" | "statement") =>
         this.services.registry.kill(this.dataFolder, id, what),
     };
-    const answer = await answers[name](...(args as never[]));
+    const work = async (): Promise<HostAnswer> => ({
+      result: await answers[name](...(args as never[])),
+    });
+    const answer = await work().catch(({ code, message }) => ({ error: { code, message } }));
     (process.stdio[3] as NodeJS.WritableStream).write(`${JSON.stringify(answer)}\n`);
   }
 

@@ -74,6 +74,11 @@ export interface HostCalls {
   kill(sessionId: number, what: "session" | "statement"): boolean;
 }
 
+export interface HostAnswer {
+  result?: unknown;
+  error?: { message: string; code?: number };
+}
+
 export const answerDescriptor = 3;
 
 /** Frames on the standard output of a session's process: length, kind, content. */

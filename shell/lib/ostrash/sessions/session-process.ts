@@ -6,6 +6,7 @@ import {
   type EngineCatalog,
   EngineError,
   type EngineSession,
+  errorFrom,
   interruption,
   lostError,
 } from "../engines/engine";
@@ -17,6 +18,7 @@ import {
   type CallMessage,
   FrameKind,
   frameHead,
+  type HostAnswer,
   type HostCalls,
   type SessionCalls,
   type SessionMessage,
@@ -83,6 +85,7 @@ const calls: SessionCalls = {
           if (!isLast) ask("hasCommitted");
         }
       },
+      checkStopped,
     });
     return { info: session.info };
   },
@@ -93,7 +96,8 @@ const calls: SessionCalls = {
       else heldBack.push(frameHead(FrameKind.Packet, json.length), Buffer.from(json));
     };
     const values = params.map((value) => bytesIn(value) ?? value);
-    opened().execute(sql, values, new PacketWriter(packetSize, write, stopCheck()), forPage);
+    nextCheck = performance.now() + checkPause;
+    opened().execute(sql, values, new PacketWriter(packetSize, write, checkStopped), forPage);
     if (session?.hasEnded) calls.close();
   },
   explain: (sql, analyze) => opened().explain(sql, analyze),
@@ -141,14 +145,14 @@ function stateOf(session: EngineSession | undefined): SessionState | undefined {
   };
 }
 
-/** Asks the backend now and then whether the statement is to stop; most calls only read a clock. */
-function stopCheck(): () => void {
-  let next = performance.now() + 100;
-  return () => {
-    if (performance.now() < next) return;
-    if (ask("isStopped")) throw interruption();
-    next = performance.now() + 100;
-  };
+/** Milliseconds between two questions whether the statement is to stop. */
+const checkPause = 100;
+let nextCheck = 0;
+
+function checkStopped(): void {
+  if (performance.now() < nextCheck) return;
+  if (ask("isStopped")) throw interruption();
+  nextCheck = performance.now() + checkPause;
 }
 
 function ask<Name extends keyof HostCalls>(
@@ -156,7 +160,9 @@ function ask<Name extends keyof HostCalls>(
   ...args: Parameters<HostCalls[Name]>
 ): ReturnType<HostCalls[Name]> {
   send({ ask: name, args });
-  return JSON.parse(readLine(answerDescriptor));
+  const { error, result } = JSON.parse(readLine(answerDescriptor)) as HostAnswer;
+  if (error) throw errorFrom(error);
+  return result as ReturnType<HostCalls[Name]>;
 }
 
 function send(message: SessionMessage): void {

@@ -25,12 +25,12 @@ export class SessionRegistry {
       .map((session) => session.record());
   }
 
-  /** Resolves when the session or its statement has really ended. */
+  /** Resolves when the session or its statement has really ended, and fails when the statement goes on. */
   async kill(dataFolder: string, id: number, what: "session" | "statement"): Promise<boolean> {
     const session = this.sessions.get(id);
     if (session?.dataFolder !== dataFolder) return false;
     if (what === "session") await session.end();
-    else await session.stopStatement();
+    else await session.stopStatement({ keepsTransaction: true });
     return true;
   }
 }

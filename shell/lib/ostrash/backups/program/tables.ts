@@ -58,6 +58,8 @@ export function addFunctions(database: Database.Database): void {
     : [];
   const natives = new Natives(database, {
     sessionId: 0,
+    checkStopped() {},
+    sleep() {},
     variable: () => null,
     setVariable() {},
     runStored: () => null,

@@ -5,6 +5,9 @@ import type { Kind } from "./arguments";
 /** What a function may ask of the session that calls it. */
 export interface FunctionContext {
   sessionId: number;
+  /** Fails when the statement is to stop. */
+  checkStopped(): void;
+  sleep(milliseconds: number): void;
   variable(name: string): Value;
   setVariable(name: string, value: Value, type?: ColumnType): void;
   warn(message: string, code: number): void;

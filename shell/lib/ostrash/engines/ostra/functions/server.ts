@@ -261,9 +261,9 @@ export const serverFunctions: FunctionTable = {
     varies: true,
     takes: "number",
     nulls: true,
-    run: ([seconds]) => {
+    run: ([seconds], { sleep }) => {
       if (seconds === null || Number(seconds) < 0) throw serverError("parameterCount", "sleep");
-      Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, Number(seconds) * 1000);
+      sleep(Number(seconds) * 1000);
       return 0;
     },
   },

@@ -189,6 +189,7 @@ export class Program {
     const { list } = this.session.warnings;
     const told = list.length;
     try {
+      this.session.checkStopped();
       run(node);
     } catch (thrown) {
       if (!(thrown instanceof EngineError) || this.isFinal(thrown)) throw thrown;

@@ -10,7 +10,7 @@ import type { KeptRows, TranslatedChange } from "../translating/changes";
 import type { Value } from "../types/column-type";
 import { tableKey } from "../types/names";
 import { isBusy, isStale, serverFailure } from "./failures";
-import { type Locks, sleep } from "./locks";
+import type { Locks } from "./locks";
 import { fromSqlite, Natives, toSqlite } from "./natives";
 import { brokenKeyOf, refusalOf } from "./refusals";
 
@@ -225,7 +225,7 @@ export class Connection {
         }
         if (waiting && this.inTransaction && this.locks.mustGiveWay())
           throw serverError("deadlock");
-        sleep(pause);
+        this.locks.sleep(pause);
         this.waited += pause;
       }
     } finally {

@@ -43,10 +43,6 @@ const explicitTypes: readonly string[] = ["SHARED_READ_ONLY", "SHARED_NO_READ_WR
 
 const pause = new Int32Array(new SharedArrayBuffer(4));
 
-export function sleep(milliseconds: number): void {
-  Atomics.wait(pause, 0, 0, milliseconds);
-}
-
 /** Locks that the files themselves do not know: on tables, by name, and who waits for whom. */
 export class Locks {
   /** Schemas whose files nobody else may write to until the session's transaction ends. */
@@ -57,7 +53,17 @@ export class Locks {
     private readonly session: number,
     /** The numbers of the sessions that are still there. */
     private readonly living: () => number[],
+    private readonly checkStopped: () => void,
   ) {}
+
+  /** Fails when the statement is to stop meanwhile. */
+  readonly sleep = (milliseconds: number): void => {
+    const end = performance.now() + milliseconds;
+    for (let rest = milliseconds; rest > 0; rest = end - performance.now()) {
+      Atomics.wait(pause, 0, 0, Math.min(rest, 50));
+      this.checkStopped();
+    }
+  };
 
   /** All locks of living sessions. */
   list(): Lock[] {
@@ -208,7 +214,7 @@ export class Locks {
     do {
       if (performance.now() >= end) throw serverError("lockWaitTimeout");
       if (this.mustGiveWay()) throw serverError("deadlock");
-      sleep(20);
+      this.sleep(20);
     } while (!isDone());
   }
 
@@ -260,7 +266,7 @@ export class Locks {
         if (taken) return 1;
       }
       if (performance.now() >= end) return 0;
-      sleep(20);
+      this.sleep(20);
     }
   }
 

@@ -37,6 +37,7 @@ export class Natives {
   private readonly ready = new Set<string>();
   /** The functions asked for since somebody last emptied the list. */
   readonly used = new Set<string>();
+  private calls = 0;
 
   constructor(
     private readonly database: Database.Database,
@@ -78,6 +79,9 @@ export class Natives {
       sqlName,
       { varargs: true, deterministic: !varies },
       (...args: unknown[]) => {
+        // SQLite itself cannot be told to stop, but gives up when a function fails. The clock takes as long
+        // as a short function, so not each one looks at it.
+        if (this.calls++ % 16 === 0) context.checkStopped();
         const isBinary = hasLetters && args.some(isBytesForLetters);
         for (let index = 0; index < args.length; index++) {
           const kind = kinds[index];

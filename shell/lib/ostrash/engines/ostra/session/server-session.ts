@@ -123,7 +123,8 @@ export class ServerSession {
     this.warnings = new Warnings(() => Number(settings.get("", "max_error_count")));
     this.variables = new Variables(this);
     this.rights = new Rights(accounts, account, () => parts.chosenRoles);
-    this.locks = new Locks(server, host.sessionId, () => host.sessions().map(({ id }) => id));
+    const living = () => host.sessions().map(({ id }) => id);
+    this.locks = new Locks(server, host.sessionId, living, this.checkStopped);
     const { rights } = this;
     this.connection = new Connection(server, this.locks, {
       functions: this.functionContext(),
@@ -408,6 +409,8 @@ export class ServerSession {
     else work();
   };
 
+  readonly checkStopped = (): void => this.parts.host.checkStopped?.();
+
   /** Lets all of several steps happen or none, as those of one statement. */
   asOne<T>(work: () => T): T {
     this.enterTransaction();
@@ -442,6 +445,8 @@ export class ServerSession {
     const placeOf = (name: string) => (name.startsWith("~value ") ? kept : variables.user);
     return {
       sessionId: this.parts.host.sessionId,
+      checkStopped: this.checkStopped,
+      sleep: this.locks.sleep,
       variable: (name) => {
         if (name.startsWith("~~")) return variables.setting("", name.slice(2));
         const { value = null, type } = placeOf(name).get(name) ?? {};
