@@ -372,3 +372,45 @@ it("moves no row where another one stays, where lists are of other kinds or must
     expect(await held()).toBe(before);
   }
 });
+
+it("leaves a row to its tenant when it names another row of his, or none", async () => {
+  for (const sql of [
+    "CREATE TABLE shop.tenants (id INT PRIMARY KEY)",
+    `CREATE TABLE shop.clients (tenant INT, id INT, name TEXT, PRIMARY KEY (tenant, id),
+      FOREIGN KEY (tenant) REFERENCES shop.tenants (id))`,
+    `CREATE TABLE shop.jobs (id INT PRIMARY KEY, tenant INT, client INT, FOREIGN KEY (tenant) REFERENCES shop.tenants (id),
+      FOREIGN KEY (tenant, client) REFERENCES shop.clients (tenant, id))`,
+    `CREATE REST VIEW /tenants ON SERVICE /api SCHEMA /shop AS shop.tenants @UPDATE { id: id,
+      jobs: shop.jobs @INSERT @UPDATE { id: id, client: shop.clients @UPDATE { id: id, name: name } } }
+      AUTHENTICATION NOT REQUIRED`,
+    `CREATE REST VIEW /jobs ON SERVICE /api SCHEMA /shop AS shop.jobs @INSERT @UPDATE { id: id, tenant: tenant,
+      client: shop.clients { id: id } } AUTHENTICATION NOT REQUIRED`,
+    "INSERT INTO shop.tenants VALUES (1), (2)",
+    "INSERT INTO shop.clients VALUES (1, 1, 'a'), (1, 2, 'b'), (2, 1, 'c'), (2, 2, 'd')",
+    "INSERT INTO shop.jobs VALUES (1, 2, 1), (2, 2, 1)",
+  ]) {
+    await root.execute(sql);
+  }
+  const send = async (method: string, path: string, document: object) => {
+    const body = JSON.stringify(document);
+    expect((await fetch(`${url}/shop/${path}`, { method, body })).status).toBe(200);
+    return root.rows("SELECT tenant, client FROM shop.jobs ORDER BY id");
+  };
+  const none = { id: 1, client: null };
+  const other = { id: 2, client: { id: 2, name: "D" } };
+  const added = { id: 3, client: { id: 1 } };
+  expect(await send("PUT", "tenants/2", { jobs: [none, other, added] })).toEqual([
+    [2, null],
+    [2, 2],
+    [2, 1],
+  ]);
+  expect(await root.rows("SELECT name FROM shop.clients")).toEqual([["a"], ["b"], ["c"], ["D"]]);
+  await send("PUT", "jobs/1", { client: { id: 1 } });
+  await send("PUT", "jobs/2", { client: null });
+  expect(await send("POST", "jobs", { id: 4, tenant: 1, client: { id: 2 } })).toEqual([
+    [2, 1],
+    [2, null],
+    [2, 1],
+    [1, 2],
+  ]);
+});

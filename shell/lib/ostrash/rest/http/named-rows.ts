@@ -29,13 +29,17 @@ export async function namedRows(
   reference: StoredReference,
   mentions: Mention[],
 ): Promise<Mention[]> {
-  const { keys, table } = reference;
+  const { keys, shared, table } = reference;
+  const stays = keys.filter(({ from }) => shared.includes(from));
   const naming = mentions.flatMap((mention): Naming[] => {
     const { document = {}, held, row, settled = {} } = mention;
     const former = held?.related.get(reference)?.[0];
     const changed = columns.filter(({ name }) => Object.hasOwn(document, name));
+    // That a new row belongs to a tenant names none of his others yet.
     const isBeside = changed.some(
-      ({ column }) => !Object.hasOwn(settled, column) && keys.some(({ from }) => from === column),
+      ({ column }) =>
+        !Object.hasOwn(settled, column) &&
+        keys.some(({ from }) => from === column && (held || !shared.includes(from))),
     );
     if (isBeside && former) plan.left.add(plan.rowOf(table, former));
     const nested = nestedIn(document, reference);
@@ -51,7 +55,9 @@ export async function namedRows(
       throw namesTwo(table);
     }
     const own = otherKey(reference, { ...former?.fields, ...changes }, changes);
-    const other = isBeside ? link : own;
+    // Documents need not show what stays.
+    const whole = own && { ...linkOf({ keys: stays }, (column) => row.valueIn(column)), ...own };
+    const other = isBeside ? link : whole;
     const key = other ?? link;
     // The new row of a list belongs to the one around it, which may be new, too.
     if (!key && keys.some(({ from }) => Object.hasOwn(settled, from))) return [];
@@ -102,6 +108,7 @@ function bind(
   if (held && left === named) return;
   if (left) plan.left.add(left);
   for (const { from, to } of reference.keys) {
+    if (!named && reference.shared.includes(from)) continue;
     const value = named?.columnFor(to) ?? null;
     if (!Object.hasOwn(settled, from)) row.set(from, value);
     else if (held && !row.isSame(from, settled[from], value)) {

@@ -18,6 +18,8 @@ export interface StoredReference extends MappedReference {
   table: StoredTable;
   /** Whether the other table's rows name this one's. Otherwise, this one's name them. */
   isBelow: boolean;
+  /** Columns that stay whichever row is named: others are named by them, too, or the row itself is. */
+  shared: string[];
 }
 
 export interface StoredColumn {
@@ -53,6 +55,19 @@ export async function storedTable(
     );
     return found.length > 0;
   };
+  /** As one for the tenant, where all keys begin with it. */
+  const sharedColumns = async ({ schema, table }: MappedTable, { keys }: MappedReference) => {
+    if (keys.length === 1) return [];
+    const found = await ask(
+      `SELECT COLUMN_NAME AS name FROM information_schema.KEY_COLUMN_USAGE WHERE TABLE_SCHEMA = ? AND TABLE_NAME = ?
+         AND (REFERENCED_TABLE_NAME IS NOT NULL OR CONSTRAINT_NAME = 'PRIMARY')`,
+      [schema, table],
+    );
+    const names = found.map(({ name }) => name);
+    const own = keys.map(({ from }) => from);
+    const shared = own.filter((name) => names.indexOf(name) < names.lastIndexOf(name));
+    return shared.length < own.length ? shared : [];
+  };
   const read = async (table: MappedTable, named: string[]): Promise<StoredTable> => {
     const columns = await ask(
       `SELECT COLUMN_NAME AS name, COLUMN_DEFAULT AS value, EXTRA AS extra, COLUMN_KEY AS role, COLUMN_TYPE AS type
@@ -64,7 +79,8 @@ export async function storedTable(
       const { isList, isUnique, keys } = reference;
       const isBelow = isList || (isUnique && (await isNamedBy(table, reference)));
       const other = await read(reference.table, isList ? [] : keys.map(({ to }) => to));
-      references.push({ ...reference, isBelow, table: other });
+      const shared = isBelow ? [] : await sharedColumns(table, reference);
+      references.push({ ...reference, isBelow, shared, table: other });
     }
     const primary = columns.filter(({ role }) => role === "PRI").map(({ name }) => String(name));
     // A view has none but what its mapping says, or what its rows are named by.
