@@ -57,7 +57,7 @@ function planFields(plan: DocumentPlan, table: StoredTable, mention: Mention): M
     const { isList, name, reducedTo, table: below } = reference;
     if (reducedTo && Object.hasOwn(changes, name)) throw fixed(name);
     if (!isList || !Object.hasOwn(document, name) || Object.hasOwn(changes, name)) continue;
-    for (const one of held?.related.get(reference) ?? []) plan.rowOf(below, one).isListed = true;
+    for (const one of held?.related.get(reference) ?? []) plan.rowOf(below, one).isKept = true;
   }
   return [{ ...mention, document: changes }];
 }

@@ -75,7 +75,7 @@ export class DocumentPlan {
       this.known.get(nameOf(row.table, (column) => row.valueIn(column))),
     );
     const kept = [...this.known.values()].filter(
-      ({ isListed, values }) => isListed || Object.keys(values).length > 0,
+      ({ isKept, values }) => isKept || Object.keys(values).length > 0,
     );
     const both = [...added, ...kept].find((row) => row?.isGone);
     if (both) throw refused(both.table, "both kept and left out");

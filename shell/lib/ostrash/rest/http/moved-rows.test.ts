@@ -278,7 +278,8 @@ it("keeps rows that get another key, or leave one that goes", async () => {
       FOREIGN KEY (plan) REFERENCES shop.plans (id), FOREIGN KEY (step) REFERENCES shop.steps (id) ON DELETE CASCADE)`,
     `CREATE REST VIEW /plans ON SERVICE /api SCHEMA /shop AS shop.plans @UPDATE { id: id,
       steps: shop.steps @DELETE { id: id, hints: shop.hints @DELETE { text: text } },
-      tasks: shop.tasks @INSERT @UPDATE @DELETE { code: code @KEY, id: id, step: step, text: text } }
+      tasks: shop.tasks @INSERT @UPDATE @DELETE { code: code @KEY, id: id, step: step, text: text,
+        at: shop.steps { id: id } } }
       AUTHENTICATION NOT REQUIRED`,
     "INSERT INTO shop.plans VALUES (1)",
     "INSERT INTO shop.steps VALUES (1, 1), (2, 1)",
@@ -301,6 +302,15 @@ it("keeps rows that get another key, or leave one that goes", async () => {
     [12, "b", 2, "B1", "y"],
     [3, "new", 2, "C", "z"],
   ]);
+
+  // With the one that goes, the server would delete who names it.
+  await root.execute("INSERT INTO shop.steps VALUES (3, 1)");
+  const contrary = { steps: [{ id: 2 }], tasks: [{ code: "a", at: { id: 3 } }, ...tasks.slice(1)] };
+  const answer = await fetch(`${url}/shop/plans/1`, {
+    method: "PUT",
+    body: JSON.stringify(contrary),
+  });
+  expect(await answer.text()).toContain("steps cannot be both kept and left out");
 });
 
 it("changes rows whose keys follow that of the row around them", async () => {

@@ -75,6 +75,7 @@ export async function namedRows(
     if (key && !held && !made) throw new Refusal(400, `There is no such row in ${table.table}.`);
     const row = held ? plan.rowOf(table, held) : (made ?? plan.make(table));
     if (meant && plan.rowOf(table, meant) !== row) throw namesTwo(table);
+    if (!one.held) row.isKept = true;
     if (!isBeside && !one.held) bind(plan, reference, mention, row);
     return { row, document, held, settled: key };
   });

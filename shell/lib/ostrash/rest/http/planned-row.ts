@@ -8,8 +8,8 @@ export class PlannedRow {
   /** What its columns get: values, or what other rows have in theirs. */
   readonly values: Values = {};
   isGone = false;
-  /** A list has it, be it as before. */
-  isListed = false;
+  /** A list has it, be it as before, or a place names it that did not. */
+  isKept = false;
   /** Others will name it, for which its key must be known. */
   isNamed = false;
   isWritten: boolean;
