@@ -132,7 +132,7 @@ export function isSame(sent: unknown, held: unknown): boolean {
     );
   if (held instanceof Bytes) return sent === held.base64;
   if (typeof sent !== "object" || sent === null) return sent === held;
-  if (typeof held !== "object" || held === null) return false;
+  if (typeof held !== "object" || held === null || Array.isArray(held)) return false;
   const fields = held as Record<string, unknown>;
   return Object.entries(sent).every(([name, member]) => isSame(member, fields[name]));
 }

@@ -373,6 +373,11 @@ it("moves no row where another one stays, where lists are of other kinds or must
       ({ lanes, shelf }) => shelf.push(...lanes.splice(0, 1)[0].cards.slice(1)),
     ],
     [
+      "boards",
+      'The field "notes" must be a list of records.',
+      ({ lanes: [, done] }) => Object.assign(done.cards[0], { notes: {} }),
+    ],
+    [
       "fixed",
       "Rows of cards cannot be deleted here.",
       ({ lanes: [todo, done] }) => done.cards.push(...todo.cards.splice(1)),
