@@ -20,8 +20,8 @@ export interface Mention {
 export class DocumentPlan {
   /** After those that they name, as far as possible. */
   readonly added = new Set<PlannedRow>();
-  /** Those that the document takes out of lists. What belongs to them goes along. */
-  readonly removed: PlannedRow[] = [];
+  /** Rows that the document takes out of lists, as these map them. What belongs to them goes along. */
+  readonly removed: Array<{ row: PlannedRow; table: StoredTable }> = [];
   /** Rows that others name no more. */
   readonly left = new Set<PlannedRow>();
   /** What a place says that its mapping does not know. */

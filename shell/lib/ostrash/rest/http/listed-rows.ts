@@ -78,7 +78,7 @@ export async function listedRows(
     // What belongs to a row that goes may stay behind, if the server lets it.
     if (!table.allows.delete && owner.isGone) return [];
     if (!table.allows.delete) throw refused(table, "deleted");
-    if (!owner.isGone) plan.removed.push(row);
+    if (!owner.isGone) plan.removed.push({ row, table });
     row.isGone = true;
     follow(row, owner);
     return [{ row, held }];

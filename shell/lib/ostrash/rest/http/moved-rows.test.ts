@@ -429,3 +429,25 @@ it("leaves a row to its tenant when it names another row of his, or none", async
     [1, 2],
   ]);
 });
+
+it("deletes a row of a list that another place has named without a right to that", async () => {
+  for (const sql of [
+    "CREATE TABLE shop.albums (id INT PRIMARY KEY, cover INT)",
+    "CREATE TABLE shop.photos (id INT PRIMARY KEY, album INT, FOREIGN KEY (album) REFERENCES shop.albums (id))",
+    "CREATE TABLE shop.faces (photo INT, n INT, PRIMARY KEY (photo, n), FOREIGN KEY (photo) REFERENCES shop.photos (id))",
+    "ALTER TABLE shop.albums ADD FOREIGN KEY (cover) REFERENCES shop.photos (id)",
+    `CREATE REST VIEW /albums ON SERVICE /api SCHEMA /shop AS shop.albums @UPDATE { id: id,
+      cover: shop.photos JSON SCHEMA {"columns": {"cover": "id"}} { id: id },
+      photos: shop.photos @DELETE JSON SCHEMA {"columns": {"id": "album"}} { id: id, faces: shop.faces @DELETE { n: n } } }
+      AUTHENTICATION NOT REQUIRED`,
+    "INSERT INTO shop.albums VALUES (1, NULL)",
+    "INSERT INTO shop.photos VALUES (1, 1), (2, 1)",
+    "INSERT INTO shop.faces VALUES (1, 1)",
+    "UPDATE shop.albums SET cover = 1",
+  ]) {
+    await root.execute(sql);
+  }
+  const body = JSON.stringify({ cover: { id: 2 }, photos: [{ id: 2 }] });
+  const answer = await fetch(`${url}/shop/albums/1`, { method: "PUT", body });
+  expect(await answer.json()).toMatchObject({ cover: { id: 2 }, photos: [{ id: 2, faces: [] }] });
+});

@@ -109,8 +109,8 @@ export class DocumentWriter {
     { removed }: DocumentPlan,
     keyOf: (row: PlannedRow) => Values,
   ): Promise<void> {
-    for (const table of new Set(removed.map((row) => row.table))) {
-      const keys = removed.flatMap((row) => (row.table === table ? [keyOf(row)] : []));
+    for (const table of new Set(removed.map((one) => one.table))) {
+      const keys = removed.flatMap((one) => (one.table === table ? [keyOf(one.row)] : []));
       await this.delete(table, keys);
     }
   }
