@@ -364,5 +364,11 @@ export const jsonHelpers: FunctionTable = {
   },
   JSON_SCALAR: { run: ([value]) => scalar(value) },
   /** The null of a document is equal to nothing else, and comes before it. */
-  JSON_COMPARED: { run: ([value]) => scalar(value) ?? -Number.MAX_VALUE },
+  JSON_COMPARED: {
+    run: ([value, isBesideNumber]) => {
+      const single = scalar(value) ?? -Number.MAX_VALUE;
+      // SQLite would take the text "10" for the number. All bytes are larger than that, as all texts are here.
+      return isBesideNumber && typeof single === "string" ? Buffer.from(single) : single;
+    },
+  },
 };

@@ -236,7 +236,9 @@ function adapted(t: Translation, piece: Piece, other: Piece): string {
   if (!piece.type || !other.type) return piece.sql;
   const family = familyOf(piece.type);
   const otherFamily = familyOf(other.type);
-  if (family === "json" && otherFamily !== "json") return t.call("json_compared", piece.sql);
+  if (family === "json" && otherFamily !== "json") {
+    return t.call("json_compared", piece.sql, String(Number(isNumeric(other.type))));
+  }
   if (isShortColumn(piece, other)) return piece.sql;
   if (isTemporal(other.type) && piece.constant !== undefined) {
     const isLonger = family === "datetime" && otherFamily === "date" && !other.column;
