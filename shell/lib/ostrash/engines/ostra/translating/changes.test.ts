@@ -353,6 +353,7 @@ it("tells the number of the row that an INSERT has found instead of adding it", 
 it.each([
   ["TIMESTAMP", "'1969-12-30'", /^1292/],
   ["TIMESTAMP", "'2040-01-01'", /^1292/],
+  ["DATETIME", "'9999-12-31 23:59:59.999999'", /^1292/],
   ["FLOAT", "1e39", /^1264/],
   ["DOUBLE UNSIGNED", "-1", /^1264/],
   ["DOUBLE(5, 2)", "1000", /^1264/],

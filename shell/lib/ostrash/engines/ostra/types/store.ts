@@ -342,11 +342,16 @@ function storedTemporal(value: Value, target: StoreTarget, row: number): Value {
     const unit = 10n ** BigInt(6 - length);
     return formatDuration(((micros + (micros < 0n ? -unit : unit) / 2n) / unit) * unit, length);
   }
-  const moment = parseMoment(asText(value), false, zone);
-  const isBeyond = name === "timestamp" && moment !== null && !fitsTimestamp(moment, zone);
+  const given = parseMoment(asText(value), false, zone);
+  const moment = given && name !== "date" ? roundMoment(given, length) : given;
+  const isBeyond =
+    moment !== null &&
+    (moment.year < 0 ||
+      moment.year > 9999 ||
+      (name === "timestamp" && !fitsTimestamp(moment, zone)));
   if (!moment || isBeyond || (target.noZeroDates && moment.month === 0)) {
     refuseKind(name === "date" ? "date" : "datetime", value, target, row);
     return emptyValue(target.type);
   }
-  return name === "date" ? formatDate(moment) : formatOf(name)(roundMoment(moment, length), length);
+  return name === "date" ? formatDate(moment) : formatOf(name)(moment, length);
 }
