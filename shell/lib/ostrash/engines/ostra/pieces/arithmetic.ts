@@ -169,12 +169,15 @@ function decimalResult(t: Translation, mark: string, one: Operand, other: Operan
   const more = quotientDigits(t);
   const scale = mark === "/" ? a + more : mark === "*" ? a + b : Math.max(a, b);
   const fraction = Math.min(longestFraction, fractionOf(mark, one, other, more));
-  const type = decimalType(digitsOf(mark, one, other) + fraction, scale);
+  // Sums take shorter decimals to have no other digits than their type shows, and a quotient has more.
+  const typeOf = (length: number) =>
+    decimalType(fraction > scale ? Math.max(length, exactDigits) : length, scale);
+  const type = typeOf(digitsOf(mark, one, other) + fraction);
   if (one.constant && other.constant) {
     const value = calculateDecimal(mark, one.constant, other.constant, fraction);
     if (!value) return { sql: "NULL", type, constant: null };
     const known = decimalConstant(writeDecimal(value));
-    return { ...known, type: decimalType(known.type!.length!, scale), fraction };
+    return { ...known, type: typeOf(known.type!.length!), fraction };
   }
   // SQLite's own numbers are exact up to this length once they are rounded again.
   const fits = type.length! <= exactDigits && ["+", "-", "*"].includes(mark);
@@ -221,7 +224,7 @@ export function calculateDecimal(
   scale: number,
 ): Decimal | undefined {
   const result = operations[mark](one, other, scale);
-  const value = result && rounded(result, scale, true);
+  const value = result && rounded(result, scale);
   if (value && isTooLong(value)) throw outOfRange("DECIMAL", mark, one, other);
   return value;
 }

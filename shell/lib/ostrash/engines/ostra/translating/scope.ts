@@ -17,6 +17,8 @@ export interface OutputColumn {
   documentKey?: string;
   /** The column of a table from which all values come, as that declares it. */
   declared?: ColumnDefinition;
+  /** Digits behind the point that a quotient has, though its type shows fewer. */
+  fraction?: number;
   /** The column's name in SQLite where the statement uses another. */
   origin?: string;
   /** Turns what the file holds into what the session sees. */
@@ -214,6 +216,7 @@ export class Scope {
       type,
       column: isColumn,
       declared,
+      fraction: column.fraction,
       effects: ofRow,
     };
     return column.shown ? { ...piece, sql: column.shown(piece.sql), kept: piece.sql } : piece;

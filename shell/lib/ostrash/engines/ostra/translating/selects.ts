@@ -256,6 +256,6 @@ function translateItem(
   }
   const piece = expression(t, scope, node);
   const name = alias ?? itemName(t, node);
-  const { column, declared, type } = piece;
-  return [{ piece, column: { name, type, column, declared } }];
+  const { column, declared, fraction, type } = piece;
+  return [{ piece, column: { name, type, column, declared, fraction } }];
 }
