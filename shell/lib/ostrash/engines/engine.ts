@@ -87,7 +87,7 @@ export interface EngineSession {
   readonly catalog: EngineCatalog;
   /** Only where the database has accounts. */
   readonly accounts?: EngineAccounts;
-  /** Set by a statement that ends the session with its success: it is then closed. */
+  /** Set by a statement that ends the session, which is then closed. */
   readonly hasEnded?: boolean;
   /** Called when nothing was asked of it for a moment, and now and then until something is. */
   rest?(): void;

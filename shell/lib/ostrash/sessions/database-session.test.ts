@@ -302,3 +302,18 @@ it("reports a lost session with a connection error and opens it again on request
   await file.run("reconnect");
   expect(await file.rows("select 1")).toEqual([[1]]);
 });
+
+it("ends a session of the embedded server that kills itself, with what it has not committed", async () => {
+  const shop = await TestConnection.open(backend, {
+    db_type: "Ostra",
+    options: engine.sample!.options,
+  });
+  const left = "select count(*) from shop.products where stock = 7777";
+  await shop.execute("start transaction");
+  await shop.execute("update shop.products set stock = 7777");
+  for (const sql of ["kill connection_id()", left]) {
+    await expect(shop.execute(sql)).rejects.toMatchObject({ code: 2013 });
+  }
+  await shop.run("reconnect");
+  expect(await shop.rows(left)).toEqual([[0]]);
+});

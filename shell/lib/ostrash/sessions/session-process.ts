@@ -97,8 +97,11 @@ const calls: SessionCalls = {
     };
     const values = params.map((value) => bytesIn(value) ?? value);
     nextCheck = performance.now() + checkPause;
-    opened().execute(sql, values, new PacketWriter(packetSize, write, checkStopped), forPage);
-    if (session?.hasEnded) calls.close();
+    try {
+      opened().execute(sql, values, new PacketWriter(packetSize, write, checkStopped), forPage);
+    } finally {
+      if (session?.hasEnded) calls.close();
+    }
   },
   explain: (sql, analyze) => opened().explain(sql, analyze),
   noteStopped: (sql, startedAt) => opened().noteStopped?.(sql, startedAt),

@@ -122,9 +122,9 @@ const runners: { [K in Kind]: Runner<K> } = {
     const number = Number(evaluate(session, [id], run)[0].value);
     const { accounts, host } = session.parts;
     if (number === host.sessionId) {
-      throw what === "session"
-        ? new EngineError("The session has ended itself", errorCode.sessionLost)
-        : interruption();
+      if (what === "statement") throw interruption();
+      session.hasEnded = true;
+      throw new EngineError("The session has ended itself", errorCode.sessionLost);
     }
     const victim = host.sessions().find((one) => one.id === number);
     const account = victim && (accounts.ofClient(userOf(victim.options)) ?? nobody);

@@ -105,7 +105,7 @@ export class ServerSession {
   /** What SET TRANSACTION has said of the next transaction alone. */
   nextReadOnly?: boolean;
   depth = 0;
-  /** The server was shut down by this session. */
+  /** It has shut the server down, or killed itself. */
   hasEnded = false;
   readonly functions: StoredFunctions;
   /** Stored texts as they were last read. */
