@@ -33,7 +33,8 @@ export async function openConsole(
     await workplace.showTab(tab, wish);
   } catch (error) {
     model.removeShellSession(undefined, sessionId);
-    void ui.showErrorMessage(`Shell Session Error: ${errorText(error)}`);
+    const isCancelled = error instanceof DOMException && error.name === "AbortError";
+    if (!isCancelled) void ui.showErrorMessage(`Shell Session Error: ${errorText(error)}`);
   }
 }
 

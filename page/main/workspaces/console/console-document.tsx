@@ -135,7 +135,7 @@ export class ConsoleDocument implements OpenDocument {
     const { dbConnectionId, sessionId } = (this.place.entry as ShellSessionEntry).details;
     this.work.prompt = undefined;
     await this.backend.startShellSession(sessionId, dbConnectionId);
-    if (!this.backend.hasSession) throw new Error("No password was given.");
+    if (!this.backend.hasSession) throw new DOMException("No password was given.", "AbortError");
   }
 
   private async runInSession(block: ExecutionContext, signal: AbortSignal): Promise<void> {
