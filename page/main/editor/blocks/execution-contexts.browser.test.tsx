@@ -127,9 +127,19 @@ it("marks and finds what has failed, and marks no other text that stands there b
   block.markExecutionError(failing.index);
   expect(marked()).toEqual(["SELECT a"]);
   expect(model.getValueInRange(block.rangeOf(failing.index)!)).toBe("SELECT a;");
+  const dots = () =>
+    model
+      .getAllDecorations()
+      .filter(({ options }) => options.linesDecorationsClassName === "statementError")
+      .map(({ range }) => model.getLineContent(range.startLineNumber));
+  edit(model, [2, 10, 2, 10], "\nSELECT c;");
+  await block.splittingDone();
+  expect(dots()).toEqual(["SELECT a;"]);
+  edit(model, [4, 1, 5, 1], "");
+  await block.splittingDone();
+  expect(dots()).toEqual([]);
 
-  block.clearExecutionErrors();
-  edit(model, [3, 8, 3, 9], "b");
+  edit(model, [4, 1, 4, 1], "SELECT b;\n");
   block.markExecutionError(failing.index);
   expect(marked()).toEqual([]);
   end();

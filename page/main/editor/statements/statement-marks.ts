@@ -8,7 +8,6 @@ import type { Statement } from "./statement-list";
 interface Marks {
   start?: string;
   errors: string[];
-  failure?: string;
 }
 
 /** All marks of a line look like one. With an open quote, thousands of statements begin in that of a dump. */
@@ -35,6 +34,11 @@ const failureMark: editor.IModelDecorationOptions = {
  */
 export class StatementMarks {
   private readonly marks = new Map<Statement, Marks>();
+  /**
+   * Dot and wave of each statement that has failed. They stay with its text, also when another one that is
+   * written right above it takes its place in the list.
+   */
+  private failures: string[][] = [];
 
   constructor(private readonly block: BlockLines) {}
 
@@ -47,6 +51,9 @@ export class StatementMarks {
       old.push(...idsOf(this.marks.get(statement)));
       this.marks.delete(statement);
     }
+    const isDeleted = ([, wave]: string[]) => this.block.text.getDecorationRange(wave)?.isEmpty();
+    old.push(...this.failures.filter(isDeleted).flat());
+    this.failures = this.failures.filter((failure) => !isDeleted(failure));
     let offset = start;
     let [line, inLine] = [0, 0];
     for (const statement of cut) {
@@ -58,14 +65,14 @@ export class StatementMarks {
         statement.content < 0 ? undefined : this.block.fromLocal({ start: first, length: 1 });
       inLine = word?.startLineNumber === line ? inLine + 1 : 0;
       line = word?.startLineNumber ?? line;
-      const range = inLine < mostInLine || own.failure ? word : undefined;
+      const range = inLine < mostInLine ? word : undefined;
       const shown = own.start ? this.block.text.getDecorationRange(own.start) : undefined;
       const isSameLine = shown?.startLineNumber === range?.startLineNumber;
       if (isSameLine && shown?.startColumn === range?.startColumn) continue;
       if (own.start) old.push(own.start);
       own.start = undefined;
       if (!range) continue;
-      added.push({ range, options: own.failure ? failedStartMark : startMark });
+      added.push({ range, options: startMark });
       owners.push(own);
     }
     for (const [index, id] of this.replace(old, added).entries()) owners[index].start = id;
@@ -90,31 +97,25 @@ export class StatementMarks {
   }
 
   markFailed(statement: Statement, start: number): void {
-    const own = this.marksOf(statement);
     const { content, delimiter, length, state } = statement;
     const from = start + Math.max(content, 0);
     const end = start + length - (state === StatementFinishState.Complete ? delimiter.length : 0);
     const range = this.block.fromLocal({ start: from, length: end - from });
     const firstWord = this.block.fromLocal({ start: from, length: 1 });
-    const old = [own.start, own.failure].filter((id) => id !== undefined);
-    [own.start, own.failure] = this.replace(old, [
+    const marks = [
       { range: firstWord, options: failedStartMark },
       { range, options: failureMark },
-    ]);
+    ];
+    this.failures.push(this.replace([], marks));
   }
 
   clearFailed(): void {
-    const failed = [...this.marks.values()].filter(({ failure }) => failure);
-    const starts = failed.flatMap(({ start }) => {
-      const range = start ? this.block.text.getDecorationRange(start) : undefined;
-      return range ? [{ range, options: startMark }] : [];
-    });
-    const old = failed.flatMap(({ failure, start }) => [failure!, ...(start ? [start] : [])]);
-    const ids = this.replace(old, starts);
-    for (const own of failed) Object.assign(own, { failure: undefined, start: ids.shift() });
+    this.replace(this.failures.flat(), []);
+    this.failures = [];
   }
 
   clear(): void {
+    this.clearFailed();
     this.replace([...this.marks.values()].flatMap(idsOf), []);
     this.marks.clear();
   }
@@ -133,6 +134,6 @@ export class StatementMarks {
 }
 
 function idsOf(marks?: Marks): string[] {
-  const { errors = [], failure, start } = marks ?? {};
-  return [start, failure, ...errors].filter((id) => id !== undefined);
+  const { errors = [], start } = marks ?? {};
+  return start ? [start, ...errors] : errors;
 }
