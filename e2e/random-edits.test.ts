@@ -83,6 +83,8 @@ it("writes what the grid shows, whatever is done while rows are on their way", a
     wait: () => page.waitForTimeout(pick(500)),
     apply: async () => {
       if (!(await isEditing())) return;
+      // What was typed while rows were on their way is drawn with them.
+      await expect.poll(() => page.locator("#addRowButton").isEnabled()).toBe(true);
       const expected = await shown();
       await page.locator("#applyButton").click();
       await expect.poll(isEditing).toBe(0);
