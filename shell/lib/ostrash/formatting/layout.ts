@@ -65,6 +65,10 @@ export class Layout {
   constructor(readonly options: FormatOptions) {}
 
   statement(tokens: Token[], level: number): string {
+    // Below a comment the semicolon stands alone.
+    if (tokens.at(-1)?.kind === "semicolon" && tokens.at(-2)?.kind === "lineComment") {
+      return `${this.statement(tokens.slice(0, -1), level)}\n${this.indent(level)};`;
+    }
     const nodes = nest(tokens);
     const word = wordOf(nodes[0]);
     if (queryStarts.has(word) || isGroup(nodes[0])) return this.query(nodes, level);
@@ -79,7 +83,9 @@ export class Layout {
       }
     }
     if (word === "ALTER" && !this.fits(nodes, level)) {
-      return this.items(splitItems(nodes), level + 1).join(`\n${this.indent(level + 1)}`);
+      const [head, ...items] = splitItems(nodes);
+      const lines = [this.flow(head, level), ...this.items(items, level + 1)];
+      return lines.join(`\n${this.indent(level + 1)}`);
     }
     return this.flow(nodes, level);
   }
