@@ -64,8 +64,11 @@ it("keeps the options of the chat open beside answers, whose button closes them"
   };
   expect([await isOpenIn("text"), await isOpenIn("sql")]).toEqual([true, false]);
   await isOpenIn("text");
+  notebook.contexts.last.addResultData({ type: "chat" }, { resultId: "" });
   notebook.editor.current!.prepareNextExecutionBlock(0);
   expect(await isOpenIn("sql")).toBe(true);
+  await notebook.contexts.removeAllResults();
+  expect(await isOpenIn("javascript")).toBe(false);
   await unmount();
   await notebook.end();
   await connection.close();

@@ -26,8 +26,10 @@ export function Notebook({
         document.noteKeptChange();
         const isChat = language === "text";
         // Only the button of an answer closes them. Without one they would stay.
-        const hasChat = [...contexts].some((block) => block.language === "text");
-        if (isChat || !hasChat) Chat.of(document.page).show(isChat);
+        const hasAnswer = [...contexts].some(
+          ({ presentation }) => presentation.data.panel?.type === "chat",
+        );
+        if (isChat || !hasAnswer) Chat.of(document.page).show(isChat);
       }}
       lineDecorationsWidth={28}
       notebookHistory={history}
