@@ -198,6 +198,9 @@ it("counts a statement of the embedded server that had to be ended with its sess
     options: engine.sample!.options,
   });
   const tables = Array.from({ length: 20 }, (_, index) => `orders as o${index}`);
+  const history = "select sql_text from performance_schema.events_statements_history";
+  await shop.execute("do 7");
+  expect(await shop.rows(history)).toContainEqual(["do 7"]);
   const count = shop.execute(`select count(*) from ${tables.join(", ")}`);
   const outcome = expect(count).rejects.toMatchObject({
     message: expect.stringContaining("The session has begun anew."),
@@ -209,6 +212,7 @@ it("counts a statement of the embedded server that had to be ended with its sess
     from performance_schema.events_statements_summary_by_digest
     where sum_errors > 0 and digest_text like '%orders%'`;
   await expect.poll(() => shop.rows(counted)).toEqual([[1, 1]]);
+  expect(await shop.rows(history)).toContainEqual(["do 7"]);
 });
 
 it("keeps what a stopped procedure has committed before, and stops what comes after", async () => {

@@ -115,8 +115,8 @@ export function bucketBounds(bucket: number): [low: number, high: number] {
 export class Statistics {
   private readonly digests = new Map<string, Digest>();
   private readonly flags = new Map<string, PlanFlags>();
-  private readonly events: StatementEvent[] = [];
-  private eventId = 0;
+  private readonly events: StatementEvent[];
+  private eventId: number;
   private timer?: NodeJS.Timeout;
   /** Milliseconds until what is counted is written. */
   private pause = shortestPause;
@@ -127,6 +127,13 @@ export class Statistics {
     private readonly session: { id: number; user: string },
     private readonly settings: Settings,
   ) {
+    this.events = server
+      .all<{ record: string }>(
+        "SELECT record FROM events WHERE session = ? ORDER BY id",
+        session.id,
+      )
+      .map(({ record }) => JSON.parse(record));
+    this.eventId = this.events.at(-1)?.id ?? 0;
     this.thread = {
       user: session.user,
       memory: 0,

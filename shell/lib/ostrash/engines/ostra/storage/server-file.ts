@@ -99,18 +99,20 @@ export class ServerFile {
 
   /** Clears away what sessions have left that were killed, and starts anew when nobody is there. */
   forgetEnded(sessions: { id: number }[], ownId: number): void {
-    const living = JSON.stringify(sessions.map(({ id }) => id).filter((id) => id !== ownId));
+    const others = sessions.map(({ id }) => id).filter((id) => id !== ownId);
+    const living = JSON.stringify(others);
     const isEnded = "session NOT IN (SELECT value FROM json_each(?))";
-    for (const table of ["locks", "events"]) {
-      this.run(`DELETE FROM ${table} WHERE ${isEnded}`, living);
-    }
+    this.run(`DELETE FROM locks WHERE ${isEnded}`, living);
+    // One that has to open again still has its history.
+    const known = others.length > 0 ? [...others, ownId] : [];
+    this.run(`DELETE FROM events WHERE ${isEnded}`, JSON.stringify(known));
     for (const { session } of this.all<{ session: number }>(
       `SELECT session FROM threads WHERE ${isEnded}`,
       living,
     )) {
       this.endThread(session);
     }
-    if (living === "[]") {
+    if (others.length === 0) {
       for (const table of ["ended_threads", "starts", "counters", "digests", "uses"]) {
         this.run(`DELETE FROM ${table}`);
       }
