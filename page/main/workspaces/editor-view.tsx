@@ -1,10 +1,10 @@
 import { Component, type ReactNode } from "react";
 import { Lifetime } from "../../base";
-import { requisitions } from "../../messaging";
 import { CodeEditor, type CodeEditorProperties } from "../editor/code-editor";
 import type { EditorDocument } from "./editor-document";
 import { EditorStatus } from "./editor-status";
 import { scriptRuntimeDeclarations } from "./scripts/runtime-declarations";
+import { takeNames } from "./taking-names";
 
 interface EditorViewProperties extends Partial<CodeEditorProperties> {
   document: EditorDocument;
@@ -23,12 +23,7 @@ export class EditorView extends Component<EditorViewProperties> {
   override componentDidMount(): void {
     this.lifetime.own(
       this.status.end,
-      requisitions.register("connectionItemDefaultAction", ({ caption }) => {
-        const editor = this.props.document.editor.current;
-        editor?.insertText(caption);
-        editor?.focus();
-        return true;
-      }),
+      takeNames(this.props.document.editor),
       this.props.document.page.work.rest.follow((code) =>
         this.props.document.editor.current?.addOrUpdateExtraLib(code, "kaloServiceSdk.d.ts"),
       ),

@@ -1,7 +1,7 @@
 import { Component, createRef, type ReactNode } from "react";
 import { Lifetime } from "../../base";
 import { Assets, IconButton, Toolbar } from "../../controls";
-import { desktopCommandRegistry, type HubHandlers, requisitions } from "../../messaging";
+import { desktopCommandRegistry, type HubHandlers } from "../../messaging";
 import type {
   DocumentFile,
   DocumentStatus,
@@ -14,6 +14,7 @@ import { CodeEditor } from "../editor/code-editor";
 import { createEditorState, disposeEditorState, type EditorState } from "../editor/editor-model";
 import { editedFile } from "./edited-file";
 import { EditorStatus } from "./editor-status";
+import { takeNames } from "./taking-names";
 import "./simple-editor.css";
 
 /** A text that belongs to no connection. Nothing in it runs. */
@@ -63,14 +64,7 @@ class SimpleEditor extends Component<{ document: TextDocument; toolbar: ToolbarI
   });
 
   override componentDidMount(): void {
-    this.lifetime.own(
-      this.status.end,
-      requisitions.register("connectionItemDefaultAction", ({ caption }) => {
-        this.props.document.editor.current?.insertText(caption);
-        this.props.document.editor.current?.focus();
-        return true;
-      }),
-    );
+    this.lifetime.own(this.status.end, takeNames(this.props.document.editor));
     this.status.update();
   }
 

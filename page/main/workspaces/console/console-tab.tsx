@@ -3,6 +3,7 @@ import { Lifetime } from "../../../base";
 import { CodeEditor } from "../../editor/code-editor";
 import type { ResultHandlers } from "../../results/result-tab-view";
 import { EditorStatus } from "../editor-status";
+import { takeNames } from "../taking-names";
 import type { ConsoleDocument } from "./console-document";
 import { PromptBar } from "./prompt-bar";
 
@@ -17,9 +18,13 @@ export class ConsoleTab extends Component<{ document: ConsoleDocument }> {
   override componentDidMount(): void {
     const { document } = this.props;
     document.work.onPromptChange = () => this.forceUpdate();
-    this.lifetime.own(() => {
-      document.work.onPromptChange = undefined;
-    }, this.status.end);
+    this.lifetime.own(
+      () => {
+        document.work.onPromptChange = undefined;
+      },
+      this.status.end,
+      takeNames(document.editor),
+    );
     this.status.update();
     document.greet();
   }
