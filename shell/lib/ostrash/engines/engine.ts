@@ -87,7 +87,7 @@ export interface EngineSession {
   readonly catalog: EngineCatalog;
   /** Only where the database has accounts. */
   readonly accounts?: EngineAccounts;
-  /** Set by a statement that ends the session, which is then closed. */
+  /** Set once it has ended by itself, as by a statement for that: it is then closed. */
   readonly hasEnded?: boolean;
   /** Called when nothing was asked of it for a moment, and now and then until something is. */
   rest?(): void;
@@ -296,6 +296,4 @@ export const errorCode = {
   cannotConnect: 2003,
   /** The session is gone; a new one has to be opened. */
   sessionLost: 2013,
-  /** Nothing was done, since another file lies in place of the opened one: a new session finds that. */
-  fileReplaced: 2014,
 } as const;

@@ -161,14 +161,14 @@ export class DatabaseSession {
     name: Name,
     ...args: Parameters<SessionCalls[Name]>
   ): Promise<Awaited<ReturnType<SessionCalls[Name]>>> {
-    return this.inTurn(() => this.request(name, args)) as never;
+    return this.inTurn(() => this.send(name, args)) as never;
   }
 
   catalog<Name extends keyof EngineCatalog>(
     name: Name,
     ...args: Parameters<EngineCatalog[Name]>
   ): Promise<ReturnType<EngineCatalog[Name]>> {
-    return this.inTurn(() => this.request("catalog", [name, ...args])) as never;
+    return this.inTurn(() => this.send("catalog", [name, ...args])) as never;
   }
 
   accounts<Name extends keyof EngineAccounts>(
@@ -192,7 +192,7 @@ export class DatabaseSession {
       try {
         if (statement.stopped || (series && series === this.brokenSeries)) throw interruption();
         this.statement = { sql, startedAt: Date.now() };
-        await this.request("execute", [sql, params, packetSize, forPage], onPacket).finally(() => {
+        await this.send("execute", [sql, params, packetSize, forPage], onPacket).finally(() => {
           this.statement!.endedAt = Date.now();
         });
         // Too late for this one, but not for the rest.
@@ -356,18 +356,6 @@ export class DatabaseSession {
         await this.send("close", []).catch(() => {});
       }
     });
-  }
-
-  private async request(name: keyof SessionCalls, args: unknown[], onPacket?: PacketReceiver) {
-    try {
-      return await this.send(name, args, onPacket);
-    } catch (error) {
-      if ((error as Partial<EngineError>).code !== errorCode.fileReplaced) throw error;
-      await this.send("close", []);
-      this.abandon();
-      await this.reopen();
-      return this.send(name, args, onPacket);
-    }
   }
 
   private send(name: keyof SessionCalls, args: unknown[], onPacket?: PacketReceiver) {

@@ -33,7 +33,11 @@ export function runSessionProcess(): void {
   const restIn = (milliseconds: number) => {
     idle = setTimeout(() => {
       if (!session?.rest) return;
-      session.rest();
+      try {
+        session.rest();
+      } catch {
+        // What it could not do has time until the next one.
+      }
       restIn(2000);
     }, milliseconds);
   };
@@ -136,7 +140,7 @@ function opened(): EngineSession {
 }
 
 function stateOf(session: EngineSession | undefined): SessionState | undefined {
-  if (!session) return undefined;
+  if (!session || session.hasEnded) return undefined;
   return {
     currentSchema: session.currentSchema(),
     autoCommit: session.autoCommit(),

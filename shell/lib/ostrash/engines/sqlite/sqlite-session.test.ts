@@ -300,9 +300,8 @@ describe("refuses", () => {
     replace();
     await expect(both.execute("commit")).rejects.toThrow("Another file");
     await both.execute("rollback");
-    await both.execute("detach other");
-    await both.execute("insert into t values (1)");
-    await both.execute(`attach '${path}' as other`);
+    await expect(both.execute("insert into o values (2)")).rejects.toThrow("Another file");
+    expect(await both.rows("select a from o")).toEqual([]);
     await both.execute("insert into o values (2)");
   });
 
@@ -357,6 +356,18 @@ it("reads the file that has taken the place of the opened one, unless it has tab
   await opened.execute("create temp table mine (a)");
   replace("create table t (a)");
   expect(await opened.rows("select a from v, (select count(*) from mine)")).toEqual([[5], [6]]);
+});
+
+it("lets go of a replaced file by itself, so that others can read the new one", async () => {
+  const path = await pathOf(await openSqlite(backend, "pragma journal_mode = wal"));
+  renameSync(path, `${path}.old`);
+  new Database(path).close();
+  const former = new Database(`${path}.old`, { timeout: 0 });
+  // This works for who is alone there.
+  await expect
+    .poll(() => former.pragma("journal_mode = delete", { simple: true }), { timeout: 10_000 })
+    .toBe("delete");
+  former.close();
 });
 
 it("leaves a file as it is that takes the place of an open one, and completes the former", async () => {

@@ -24,29 +24,32 @@ import { type Run, UnreadLetters } from "./unread-letters";
 /** A session on one SQLite file. */
 export class SqliteSession implements EngineSession {
   readonly info: EngineInfo;
-  private readonly objects: SqliteCatalog;
-  private readonly database: Database.Database;
-  private readonly unreadLetters: UnreadLetters;
-  private readonly files: OpenedFiles;
+  private database!: Database.Database;
+  private files!: OpenedFiles;
+  private objects!: SqliteCatalog;
+  private unreadLetters!: UnreadLetters;
   private implicitTransactions = false;
+  /** Another file has taken the place of the one whose rows the user has seen. */
+  private isUnseen = false;
 
-  constructor({ attached = {}, options, settings = {} }: ConnectionTarget) {
-    this.database = openFile(options);
-    for (const [name, file] of Object.entries(attached)) this.attach(name, file);
-    this.files = new OpenedFiles(this.database);
-    this.objects = new SqliteCatalog(this.database);
-    this.unreadLetters = new UnreadLetters(this.database);
+  constructor(private target: ConnectionTarget) {
+    this.open();
     const version = this.database.prepare("select sqlite_version()").pluck().get() as string;
     this.info = { version, versionComment: "SQLite", sqlMode: "", edition: "" };
-    for (const [name, value] of Object.entries(settings)) this.database.pragma(`${name}=${value}`);
   }
 
   get catalog(): SqliteCatalog {
-    this.checkFiles();
+    this.follow();
     return this.objects;
   }
 
+  /** The file that has taken the place of the opened one could not be opened. */
+  get hasEnded(): boolean {
+    return !this.database.open;
+  }
+
   execute(sql: string, params: unknown[], sink: ResultSink, forPage = false): void {
+    this.follow();
     const wasInTransaction = this.inTransaction();
     try {
       if (forPage) this.runForPage(sql, params, sink);
@@ -62,7 +65,7 @@ export class SqliteSession implements EngineSession {
   }
 
   explain(sql: string, analyze: boolean): PlanStep {
-    this.checkFiles();
+    this.follow();
     return planOf(this.database, sql, analyze);
   }
 
@@ -82,6 +85,7 @@ export class SqliteSession implements EngineSession {
   }
 
   setAutoCommit(on: boolean): void {
+    this.follow();
     this.implicitTransactions = !on;
     if (on && this.database.inTransaction) this.commit();
   }
@@ -123,6 +127,7 @@ export class SqliteSession implements EngineSession {
   }
 
   startTransaction(): void {
+    this.follow();
     this.database.exec("begin");
   }
 
@@ -139,14 +144,13 @@ export class SqliteSession implements EngineSession {
 
   /** Completes the file, for those who copy or replace it. */
   rest(): void {
-    if (this.database.inTransaction) return;
+    this.letGo();
+    if (!this.database.open || this.database.inTransaction) return;
     const patience = this.database.pragma("busy_timeout", { simple: true });
     try {
       // While others are at work in the file, it has time until the next rest.
       this.database.pragma("busy_timeout = 0");
       this.files.emptyLogs();
-    } catch {
-      // What the file lacks stays in the log beside it until then.
     } finally {
       this.database.pragma(`busy_timeout = ${patience}`);
     }
@@ -198,13 +202,14 @@ export class SqliteSession implements EngineSession {
     const command = commandOf(text);
     const namesFile = /^(attach|vacuum)$/.test(command);
     const sql = namesFile ? withHomeWrittenOut(text) : text;
-    const statement = this.prepare(sql);
+    const statement = this.database.prepare(sql);
     const values = parametersFor(sql, params.map(bindable));
     const run: Run = { statement, params, values };
     this.unreadLetters.check(run);
     // With a log beside the file, SQLite itself does not look. Nor does it at the end of a transaction.
     const isWriting = !statement.readonly || /^(commit|end|release)$/.test(command);
-    if (isWriting && this.files.isMoved) throw this.movedFile();
+    if (isWriting && (this.isUnseen || this.files.isMoved)) throw this.movedFile();
+    if (statement.reader) this.isUnseen = false;
     if (beginsTransaction && !this.database.inTransaction && changesData(statement)) {
       this.startTransaction();
     }
@@ -220,17 +225,6 @@ export class SqliteSession implements EngineSession {
     }
     this.readRows(run, sink);
     sink.end({ rowsAffected: changesData(statement) ? this.changes() : 0 });
-  }
-
-  private prepare(sql: string): Database.Statement {
-    let statement: Database.Statement | undefined;
-    try {
-      statement = this.database.prepare(sql);
-      return statement;
-    } finally {
-      // It may name what only the new file has. Who changes something has seen the former one, and is told.
-      if (!statement || (statement.reader && statement.readonly)) this.checkFiles();
-    }
   }
 
   private readRows(run: Run, sink: ResultSink): void {
@@ -256,6 +250,16 @@ export class SqliteSession implements EngineSession {
     if (isFirst) sink.columns(reportedColumns(statement.columns(), []));
   }
 
+  private open(): void {
+    const { attached = {}, options, settings = {} } = this.target;
+    this.database = openFile(options);
+    for (const [name, file] of Object.entries(attached)) this.attach(name, file);
+    this.files = new OpenedFiles(this.database);
+    this.objects = new SqliteCatalog(this.database);
+    this.unreadLetters = new UnreadLetters(this.database);
+    for (const [name, value] of Object.entries(settings)) this.database.pragma(`${name}=${value}`);
+  }
+
   /** Without a file that has gone since: it would be made anew. */
   private attach(name: string, file: string): void {
     if (!existsSync(file)) return;
@@ -268,18 +272,27 @@ export class SqliteSession implements EngineSession {
   }
 
   /** The former file would go on answering, though nobody else sees it any more. */
-  private checkFiles(): void {
-    if (this.database.inTransaction || !this.files.isReplaced) return;
-    // What lies in no file, as temporary tables do, would go with the session.
-    const schemasInFiles = ["main", ...Object.keys(this.attached())];
-    if (this.objects.catalogObjects("Schema").length > schemasInFiles.length) return;
-    throw new EngineError("Another file lies in place of the opened one.", errorCode.fileReplaced);
+  private follow(): void {
+    this.letGo();
+    if (!this.database.open) this.open();
+  }
+
+  /** While a replaced file is open, SQLite reads the new one as if it were as long, also for others. */
+  private letGo(): void {
+    if (!this.database.open || this.database.inTransaction || !this.files.isReplaced) return;
+    const attached = this.attached();
+    // What lies in no file, as temporary tables do, would go with it.
+    if (this.objects.catalogObjects("Schema").length > Object.keys(attached).length + 1) return;
+    this.target = { ...this.target, attached, settings: this.settings() };
+    this.close();
+    this.isUnseen = true;
   }
 
   private movedFile(cause?: unknown): Error {
-    const text = this.files.isReplaced
-      ? "Another file has taken the place of the opened one. Look at its rows before you change them."
-      : "The database file has been moved or deleted since it was opened.";
+    const text =
+      this.isUnseen || this.files.isReplaced
+        ? "Another file has taken the place of the opened one. Look at its rows before you change them."
+        : "The database file has been moved or deleted since it was opened.";
     return new Error(text, { cause });
   }
 
