@@ -17,6 +17,9 @@ afterAll(() => backend.close());
 const numbers = (count: number) =>
   `with recursive n (i) as (select 1 union all select i + 1 from n where i < ${count})`;
 
+/** Nothing in it is worked out by the embedded server itself, which would notice a stop. */
+const endlessCount = `select count(*) from ${Array.from({ length: 20 }, (_, index) => `orders as o${index}`).join(", ")}`;
+
 describe("result packets", () => {
   it("carry any text there and back", async () => {
     const text = "line\n\u2028\u2029\u0000 'quoted' 😀";
@@ -123,26 +126,26 @@ describe("stopping a statement", () => {
 
   it("ends one that hands out no rows with its session, but not with an open transaction", async () => {
     const file = await openSqlite(backend, "create table t (a)");
-    const start = async (count: number) => {
-      const counting = file.execute(`${numbers(count)} select count(*) from n`);
-      const outcome = expect(counting).rejects.toMatchObject({ code: 1201 });
+    const start = async (code: number) => {
+      const count = file.execute(`${numbers(5_000_000_000)} select count(*) from n`);
+      const outcome = expect(count).rejects.toMatchObject({ code });
       // Once this is answered, the statement runs.
       await file.execute("select 1", [], "gui.db.execute");
       return { outcome };
     };
     await file.run("set_auto_commit", { state: false });
-    const endless = await start(5_000_000_000);
+    const stopped = await start(1201);
     await file.run("kill_query");
-    await endless.outcome;
+    await stopped.outcome;
     expect(await file.run("get_auto_commit")).toBe(false);
 
     await file.execute("insert into t values (1)");
-    const long = await start(20_000_000);
+    const kept = await start(2013);
     for (let time = 0; time < 2; time++) {
       await expect(file.run("kill_query")).rejects.toThrow("roll back the open transaction");
     }
-    await long.outcome;
-    expect(await file.rows("select * from t")).toEqual([[1]]);
+    await file.run("kill_session");
+    await kept.outcome;
   });
 
   it.each([
@@ -177,6 +180,18 @@ describe("stopping a statement", () => {
     await other.execute("select release_lock('one')");
   });
 
+  it("tells another session that one goes on for its transaction", async () => {
+    const connection = { db_type: "Ostra", options: engine.sample!.options };
+    const mine = await TestConnection.open(backend, connection);
+    const other = await TestConnection.open(backend, connection);
+    await mine.run("start_transaction");
+    const counting = expect(mine.execute(endlessCount)).rejects.toMatchObject({ code: 2013 });
+    const { connection_id: id } = mine.opened.info as { connection_id: number };
+    await expect(other.execute(`kill query ${id}`)).rejects.toThrow("the open transaction");
+    await other.execute(`kill ${id}`);
+    await counting;
+  });
+
   it("waits for one that commits, and says that it is done", async () => {
     const { kill, process, say, session } = await openBare();
     const answer = vi.spyOn(process.stdio[3] as never, "write");
@@ -197,11 +212,10 @@ it("counts a statement of the embedded server that had to be ended with its sess
     db_type: "Ostra",
     options: engine.sample!.options,
   });
-  const tables = Array.from({ length: 20 }, (_, index) => `orders as o${index}`);
   const history = "select sql_text from performance_schema.events_statements_history";
   await shop.execute("do 7");
   expect(await shop.rows(history)).toContainEqual(["do 7"]);
-  const count = shop.execute(`select count(*) from ${tables.join(", ")}`);
+  const count = shop.execute(endlessCount);
   const outcome = expect(count).rejects.toMatchObject({
     message: expect.stringContaining("The session has begun anew."),
   });

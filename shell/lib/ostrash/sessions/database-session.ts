@@ -72,7 +72,7 @@ interface RunningCall {
 const stopGrace = { silent: 300, inTransaction: 2000, withRows: 5000 };
 
 const stopWouldRollBack =
-  "Ending it now would also end its session and roll back the open transaction. It goes on until it can stop by itself, or until the session is killed.";
+  "Ending the statement now would also end its session and roll back the open transaction. It goes on until it can stop by itself, or until the session is killed.";
 
 /** The backend's end of one database session, which lives in a process of its own. */
 export class DatabaseSession {
