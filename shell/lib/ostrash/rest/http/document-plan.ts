@@ -40,9 +40,10 @@ export class DocumentPlan {
     return row;
   }
 
-  make(table: StoredTable): PlannedRow {
+  make(table: StoredTable, values: Values = {}): PlannedRow {
     if (!table.allows.insert) throw refused(table, "inserted");
     const row = new PlannedRow(table);
+    Object.assign(row.values, values);
     this.made.push(row);
     return row;
   }

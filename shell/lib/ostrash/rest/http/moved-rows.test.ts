@@ -388,15 +388,15 @@ it("moves no row where another one stays, where lists are of other kinds or must
   }
 });
 
-it("leaves a row to its tenant when it names another row of his, or none", async () => {
+it("leaves a row to its tenant when it names another row of his, a new one, or none", async () => {
   for (const sql of [
     "CREATE TABLE shop.tenants (id INT PRIMARY KEY)",
-    `CREATE TABLE shop.clients (tenant INT, id INT, name TEXT, PRIMARY KEY (tenant, id),
+    `CREATE TABLE shop.clients (tenant INT, id INT AUTO_INCREMENT, name TEXT, PRIMARY KEY (tenant, id), KEY (id),
       FOREIGN KEY (tenant) REFERENCES shop.tenants (id))`,
     `CREATE TABLE shop.jobs (id INT PRIMARY KEY, tenant INT, client INT, FOREIGN KEY (tenant) REFERENCES shop.tenants (id),
       FOREIGN KEY (tenant, client) REFERENCES shop.clients (tenant, id))`,
     `CREATE REST VIEW /tenants ON SERVICE /api SCHEMA /shop AS shop.tenants @UPDATE { id: id,
-      jobs: shop.jobs @INSERT @UPDATE { id: id, client: shop.clients @UPDATE { id: id, name: name } } }
+      jobs: shop.jobs @INSERT @UPDATE { id: id, client: shop.clients @INSERT @UPDATE { id: id, name: name } } }
       AUTHENTICATION NOT REQUIRED`,
     `CREATE REST VIEW /jobs ON SERVICE /api SCHEMA /shop AS shop.jobs @INSERT @UPDATE { id: id, tenant: tenant,
       client: shop.clients { id: id } } AUTHENTICATION NOT REQUIRED`,
@@ -413,19 +413,22 @@ it("leaves a row to its tenant when it names another row of his, or none", async
   };
   const none = { id: 1, client: null };
   const other = { id: 2, client: { id: 2, name: "D" } };
-  const added = { id: 3, client: { id: 1 } };
-  expect(await send("PUT", "tenants/2", { jobs: [none, other, added] })).toEqual([
+  const added = [{ id: 1 }, { name: "new" }].map((client, index) => ({ id: index + 3, client }));
+  expect(await send("PUT", "tenants/2", { jobs: [none, other, ...added] })).toEqual([
     [2, null],
     [2, 2],
     [2, 1],
+    [2, 3],
   ]);
-  expect(await root.rows("SELECT name FROM shop.clients")).toEqual([["a"], ["b"], ["c"], ["D"]]);
+  const clients = await root.rows("SELECT name FROM shop.clients ORDER BY tenant, id");
+  expect(clients).toEqual([["a"], ["b"], ["c"], ["D"], ["new"]]);
   await send("PUT", "jobs/1", { client: { id: 1 } });
   await send("PUT", "jobs/2", { client: null });
-  expect(await send("POST", "jobs", { id: 4, tenant: 1, client: { id: 2 } })).toEqual([
+  expect(await send("POST", "jobs", { id: 5, tenant: 1, client: { id: 2 } })).toEqual([
     [2, 1],
     [2, null],
     [2, 1],
+    [2, 3],
     [1, 2],
   ]);
 });

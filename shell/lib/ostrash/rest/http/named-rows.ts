@@ -15,6 +15,8 @@ interface Naming {
   key?: Values;
   /** The row as it was read, where it is the same as before. */
   held?: FoundDocument;
+  /** What of a key the document need not show, as it stays. */
+  stay?: Values;
   /** Whether a column beside the document names it already. */
   isBeside: boolean;
   /** The row that the document changes by its own key, whatever stands beside it. */
@@ -55,25 +57,26 @@ export async function namedRows(
       throw namesTwo(table);
     }
     const own = otherKey(reference, { ...former?.fields, ...changes }, changes);
-    // Documents need not show what stays.
-    const whole = own && { ...linkOf({ keys: stays }, (column) => row.valueIn(column)), ...own };
-    const other = isBeside ? link : whole;
+    const stay = linkOf({ keys: stays }, (column) => row.valueIn(column));
+    const other = isBeside ? link : own && { ...stay, ...own };
     const key = other ?? link;
     // The new row of a list belongs to the one around it, which may be new, too.
-    if (!key && keys.some(({ from }) => Object.hasOwn(settled, from))) return [];
+    const isOwner = keys.some(({ from }) => Object.hasOwn(settled, from) && !shared.includes(from));
+    if (!key && isOwner) return [];
     const isMeant = isBeside && !own && otherKey(reference, nested, nested) !== undefined;
     const meant = isMeant && Object.keys(changes).length > 0 ? former : undefined;
-    return [{ mention, document: changes, key, held: other ? undefined : former, isBeside, meant }];
+    const same = other ? undefined : former;
+    return [{ mention, document: changes, key, held: same, stay, isBeside, meant }];
   });
   const wanted = naming.map(({ held, key }) => (held ? undefined : key));
   const found = await documentsAt(session, table, wanted);
   return naming.map((one, index) => {
-    const { document, isBeside, key, meant, mention } = one;
+    const { document, isBeside, key, meant, mention, stay } = one;
     const held = one.held ?? found[index][0];
     checkOne(table, found[index].length);
     const made = key && !held ? plan.newRowWith(table, key) : undefined;
     if (key && !held && !made) throw new Refusal(400, `There is no such row in ${table.table}.`);
-    const row = held ? plan.rowOf(table, held) : (made ?? plan.make(table));
+    const row = held ? plan.rowOf(table, held) : (made ?? plan.make(table, stay));
     if (meant && plan.rowOf(table, meant) !== row) throw namesTwo(table);
     if (!one.held) row.isKept = true;
     if (!isBeside && !one.held) bind(plan, reference, mention, row);
