@@ -212,9 +212,9 @@ it.each<[string, string, string, Partial<FormatOptions>?]>([
     "SELECT\n    a,\n    -- b\n    b\nFROM t -- t\n-- c\nWHERE c\n    /* d */\n    AND CASE\n        -- e\n        WHEN d THEN e\n    END",
   ],
   [
-    "comments and the semicolon below them at the level of their statement",
-    "alter table t -- t\nadd a int, -- a\nadd b int -- b\n;select a -- a\n;",
-    "ALTER TABLE t -- t\n    ADD a INT, -- a\n    ADD b INT -- b\n;\nSELECT a -- a\n;",
+    "comments and the delimiter below them at the level of their statement",
+    "alter table t -- t\nadd a int, -- a\nadd b int -- b\n;\ndelimiter $$\nselect a -- a\n$$",
+    "ALTER TABLE t -- t\n    ADD a INT, -- a\n    ADD b INT -- b\n;\ndelimiter $$\nSELECT a -- a\n$$",
   ],
   ["the case as it was", "Select a From t", "Select a\nFrom t", { keywordCase: "preserve" }],
 ])("writes %s", (_, sql, expected, options) => {

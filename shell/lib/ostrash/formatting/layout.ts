@@ -65,9 +65,10 @@ export class Layout {
   constructor(readonly options: FormatOptions) {}
 
   statement(tokens: Token[], level: number): string {
-    // Below a comment the semicolon stands alone.
-    if (tokens.at(-1)?.kind === "semicolon" && tokens.at(-2)?.kind === "lineComment") {
-      return `${this.statement(tokens.slice(0, -1), level)}\n${this.indent(level)};`;
+    // Below a comment the semicolon, or another delimiter, stands alone.
+    const end = tokens.at(-1);
+    if (end?.kind === "semicolon" && tokens.at(-2)?.kind === "lineComment") {
+      return `${this.statement(tokens.slice(0, -1), level)}\n${this.indent(level)}${end.text}`;
     }
     const nodes = nest(tokens);
     const word = wordOf(nodes[0]);
