@@ -48,7 +48,7 @@ it.each([
       "create table 'notes_idx' (segid, term, pgno, primary key (segid, term)) without rowid",
       "create table 'notes_content' (id integer primary key, c0)",
       "create table 'notes_docsize' (id integer primary key, sz blob)",
-      "pragma writable_schema = off",
+      "-- as it was\npragma writable_schema = off",
       "commit",
       "insert into notes values ('found')",
     ],

@@ -16,7 +16,7 @@ import { checkAttached, checkNamedLog, withHomeWrittenOut } from "./named-file";
 import { openFile } from "./open-file";
 import { OpenedFiles } from "./opened-files";
 import { parametersFor } from "./parameters";
-import { beginningOf } from "./pieces";
+import { beginningOf, isWord } from "./pieces";
 import { planOf } from "./query-plan";
 import { SqliteCatalog } from "./sqlite-catalog";
 import { type Run, UnreadLetters } from "./unread-letters";
@@ -219,7 +219,7 @@ export class SqliteSession implements EngineSession {
       checkAttached(this.database, sql);
       if (/^(at|de)tach$/.test(command)) this.files.list();
       // Tables that a dump has written into the schema would be missing until the file is opened again.
-      if (writesSchemaNoMore.test(sql)) this.database.pragma("writable_schema = reset");
+      if (writesSchemaNoMore(sql)) this.database.pragma("writable_schema = reset");
       sink.end({ rowsAffected: changes });
       return;
     }
@@ -307,7 +307,11 @@ const outsideTransactions =
 
 const commandOf = (sql: string) => beginningOf(sql)[0]?.text.toLowerCase() ?? "";
 
-const writesSchemaNoMore = /^\s*pragma\s+writable_schema\s*=\s*(off|0|no|false)\b/i;
+function writesSchemaNoMore(sql: string): boolean {
+  const [pragma, name, , value] = beginningOf(sql);
+  const isSchema = isWord(pragma, "pragma") && isWord(name, "writable_schema");
+  return isSchema && /^(off|0|no|false)$/i.test(value?.text ?? "");
+}
 
 function changesData(statement: Database.Statement): boolean {
   return !statement.readonly && !outsideTransactions.test(commandOf(statement.source));
