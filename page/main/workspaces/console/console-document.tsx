@@ -24,6 +24,7 @@ import {
 } from "../../editor/editor-model";
 import { checkSyntax } from "../../editor/services/script-checks";
 import { prepareLanguage } from "../../editor/services/worker-requests";
+import { signalStop } from "../executor/stoppable";
 import { lineNumberIn } from "../notebooks/notebook";
 import { ConsoleTab } from "./console-tab";
 import { ConsoleWork } from "./console-work";
@@ -95,7 +96,9 @@ export class ConsoleDocument implements OpenDocument {
     await this.editor.current?.run(options);
   };
 
-  stop = (): void => this.running?.abort();
+  stop = (): void => {
+    if (this.running) signalStop(this.running);
+  };
 
   lineNumber = (line: number): string => lineNumberIn(this.state.model.executionContexts!, line);
 

@@ -9,7 +9,11 @@ export async function stoppable<Result>(
 ): Promise<Result> {
   let stopping: Promise<void> | undefined;
   const stop = () => {
-    stopping = runTask("The statement could not be stopped", () => backend.killQuery());
+    stopping ??= runTask("The statement could not be stopped", () => backend.killQuery()).then(
+      () => {
+        stopping = undefined;
+      },
+    );
   };
   signal.throwIfAborted();
   signal.addEventListener("abort", stop);
@@ -20,4 +24,10 @@ export async function stoppable<Result>(
     // What is sent next must not meet the stop.
     await stopping;
   }
+}
+
+/** Ends a run. One that has gone on since the last time is asked once more. */
+export function signalStop(stopping: AbortController): void {
+  if (stopping.signal.aborted) stopping.signal.dispatchEvent(new Event("abort"));
+  else stopping.abort();
 }

@@ -10,6 +10,7 @@ import {
   type ExecutionOptions,
   SqlQueryExecutor,
 } from "../executor/sql-query-executor";
+import { signalStop } from "../executor/stoppable";
 import { ScriptRun } from "../scripts/script-run";
 import type { RecalledCode } from "./command-history";
 import { runNlQuery } from "./nl-query";
@@ -113,7 +114,7 @@ export class BlockRunner {
 
   /** Ends what runs, and what waits behind it: that was meant to find its work done. */
   stop(): void {
-    for (const { stopping } of this.runs.values()) stopping.abort();
+    for (const { stopping } of this.runs.values()) signalStop(stopping);
   }
 
   async end(): Promise<void> {
