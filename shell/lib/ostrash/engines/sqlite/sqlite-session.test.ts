@@ -298,9 +298,12 @@ describe("refuses", () => {
     await both.execute("begin");
     await both.execute("insert into o values (1)");
     replace();
-    await expect(both.execute("commit")).rejects.toThrow("Another file");
+    await expect(both.execute("commit")).rejects.toThrow("Roll back the open transaction");
     await both.execute("rollback");
-    await expect(both.execute("insert into o values (2)")).rejects.toThrow("Another file");
+    // As the page does before it writes what was typed into a grid.
+    expect(await both.rows("pragma foreign_keys")).toEqual([[0]]);
+    await expect(both.run("gui.sqlEditor.start_transaction", {})).rejects.toThrow("Another file");
+    await expect(both.execute("insert into o values (2)")).rejects.toThrow("Look at its rows");
     expect(await both.rows("select a from o")).toEqual([]);
     await both.execute("insert into o values (2)");
   });

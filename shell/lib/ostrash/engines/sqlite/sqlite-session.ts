@@ -128,6 +128,7 @@ export class SqliteSession implements EngineSession {
 
   startTransaction(): void {
     this.follow();
+    if (this.isUnseen) throw this.movedFile();
     this.database.exec("begin");
   }
 
@@ -209,7 +210,8 @@ export class SqliteSession implements EngineSession {
     // With a log beside the file, SQLite itself does not look. Nor does it at the end of a transaction.
     const isWriting = !statement.readonly || /^(commit|end|release)$/.test(command);
     if (isWriting && (this.isUnseen || this.files.isMoved)) throw this.movedFile();
-    if (statement.reader) this.isUnseen = false;
+    // Before it writes what was typed into a grid, the page asks for settings and defaults.
+    if (statement.reader && !/\bpragma/i.test(sql)) this.isUnseen = false;
     if (beginsTransaction && !this.database.inTransaction && changesData(statement)) {
       this.startTransaction();
     }
@@ -289,11 +291,17 @@ export class SqliteSession implements EngineSession {
   }
 
   private movedFile(cause?: unknown): Error {
-    const text =
-      this.isUnseen || this.files.isReplaced
-        ? "Another file has taken the place of the opened one. Look at its rows before you change them."
-        : "The database file has been moved or deleted since it was opened.";
-    return new Error(text, { cause });
+    if (!this.isUnseen && !this.files.isReplaced) {
+      return new Error("The database file has been moved or deleted since it was opened.", {
+        cause,
+      });
+    }
+    const wayOut = this.isUnseen
+      ? "Look at its rows before you change them."
+      : this.database.inTransaction
+        ? "Roll back the open transaction, which belongs to the former one."
+        : "Open the connection again to work with it.";
+    return new Error(`Another file has taken the place of the opened one. ${wayOut}`, { cause });
   }
 
   private changes(): number {
