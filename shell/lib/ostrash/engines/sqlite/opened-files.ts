@@ -17,6 +17,7 @@ interface OpenedFile {
  */
 export class OpenedFiles {
   private files: OpenedFile[] = [];
+  private changedAt = "";
 
   constructor(private readonly database: Database.Database) {
     this.list();
@@ -47,6 +48,13 @@ export class OpenedFiles {
     return this.files.some((file) => isMoved(file) && existsSync(file.path));
   }
 
+  /** Whether one was changed since this was last asked. */
+  haveChanged(): boolean {
+    const { changedAt } = this;
+    this.changedAt = this.files.map(({ path }) => statusOf(path)?.ctimeNs).join();
+    return this.changedAt !== changedAt;
+  }
+
   /**
    * Brings into the files what their logs hold, unless others have written there since the last time. SQLite
    * would write a log over any file that is put in the place of its own one.
@@ -71,6 +79,8 @@ export class OpenedFiles {
 const isMoved = ({ identity, path }: OpenedFile) => fileAt(path) !== identity;
 
 function fileAt(path: string): string | undefined {
-  const found = statSync(path, { bigint: true, throwIfNoEntry: false });
+  const found = statusOf(path);
   return found && `${found.dev} ${found.ino}`;
 }
+
+const statusOf = (path: string) => statSync(path, { bigint: true, throwIfNoEntry: false });

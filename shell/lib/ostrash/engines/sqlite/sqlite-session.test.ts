@@ -361,6 +361,16 @@ it("reads the file that has taken the place of the opened one, unless it has tab
   expect(await opened.rows("select a from v, (select count(*) from mine)")).toEqual([[5], [6]]);
 });
 
+it("reads a copy that was written over the opened file, also with as many changes", async () => {
+  const opened = await openSqlite(backend);
+  const path = await pathOf(opened);
+  for (const value of [1, 2]) {
+    new Database(`${path}.${value}`).exec(`create table t as select ${value} as a`).close();
+    copyFileSync(`${path}.${value}`, path);
+    expect(await opened.rows("select a from t")).toEqual([[value]]);
+  }
+});
+
 it("lets go of a replaced file by itself, so that others can read the new one", async () => {
   const path = await pathOf(await openSqlite(backend, "pragma journal_mode = wal"));
   renameSync(path, `${path}.old`);

@@ -218,6 +218,8 @@ export class SqliteSession implements EngineSession {
     if (!statement.reader) {
       if (namesFile) checkNamedLog(this.database, sql);
       const { changes } = statement.run(...values);
+      // What was changed here is known.
+      if (!this.database.inTransaction) this.files.haveChanged();
       checkAttached(this.database, sql);
       if (/^(at|de)tach$/.test(command)) this.files.list();
       // Tables that a dump has written into the schema would be missing until the file is opened again.
@@ -277,6 +279,10 @@ export class SqliteSession implements EngineSession {
   private follow(): void {
     this.letGo();
     if (!this.database.open) this.open();
+    if (this.database.inTransaction || !this.files.haveChanged()) return;
+    // SQLite goes by the numbers of changes. A copy that was written over the file can have the same ones.
+    this.database.pragma("shrink_memory");
+    this.database.pragma("writable_schema = reset");
   }
 
   /** While a replaced file is open, SQLite reads the new one as if it were as long, also for others. */
