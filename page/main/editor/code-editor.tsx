@@ -26,6 +26,7 @@ import { type EditorLook, editorOptions, optionsFromSettings } from "./editor-op
 import { drawLongLinesInParts, matchBracketsInShortLines } from "./long-texts";
 import { monaco } from "./monaco";
 import { ResultArea } from "./results/result-area";
+import { kindOf } from "./results/result-data";
 import { ResultZones } from "./results/result-zone";
 import { goOnWithText } from "./results/wheel-turns";
 import { addScriptLibrary } from "./services/script-file";
@@ -339,6 +340,7 @@ export class CodeEditor extends ComponentBase<CodeEditorProperties> {
     if (!contexts || !currentBlock) return;
     const dialect = language === "sql" ? (contexts.languages?.sqlDialect ?? language) : language;
     if (clearText) this.replace(currentBlock.fullRange, "");
+    if (currentBlock.language !== dialect) this.props.resultHandlers?.onKeptChange?.();
     await contexts.switchContextLanguage(contexts.content.indexOf(currentBlock), dialect);
     this.props.onContextLanguageChange?.(this.currentBlock ?? currentBlock, dialect);
   };
@@ -563,9 +565,11 @@ export class CodeEditor extends ComponentBase<CodeEditorProperties> {
     save: (saveAs) => this.props.onSave?.(saveAs),
     acceptSuggestion: () => this.backend?.trigger("keyboard", "acceptSelectedSuggestion", null),
     removeAllResults: async () => {
-      if (!(await this.canClose())) return;
-      this.props.resultHandlers?.onRemoved?.();
-      await this.contexts?.removeAllResults();
+      const { contexts } = this;
+      if (!contexts || !(await this.canClose())) return;
+      const hasResults = contexts.content.some(({ presentation }) => kindOf(presentation.data));
+      if (hasResults) this.props.resultHandlers?.onKeptChange?.();
+      await contexts.removeAllResults();
     },
     useNotebookAsTemplate: async () => {
       if (!this.contexts || !(await this.canClose())) return;

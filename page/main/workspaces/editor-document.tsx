@@ -189,7 +189,7 @@ export abstract class EditorDocument implements OpenDocument {
     },
     onCommitChanges: (set) => this.commitChanges(set),
     onCommitted: () => this.noteAnswer(),
-    onRemoved: this.noteKeptChange,
+    onKeptChange: this.noteKeptChange,
     onResultPageChange: async (set, page) => {
       // What may be outdated is read when there is a backend again.
       if (set.isOutdated && !this.connection.backend.hasSession) return;

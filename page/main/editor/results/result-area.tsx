@@ -133,7 +133,7 @@ export class ResultArea extends Component<ResultAreaProperties> {
         onSelectTab={(selected) => presentation.show({ currentSet: selected })}
         onRemoveResult={(resultId) => {
           void presentation.clearResult(resultId);
-          resultHandlers.onRemoved?.();
+          resultHandlers.onKeptChange?.();
         }}
       />
     );

@@ -70,9 +70,14 @@ function shortenerFor(element: Element) {
   const { fontFamily, fontSize } = getComputedStyle(element);
   const ruler = document.createElement("canvas").getContext("2d")!;
   ruler.font = `${fontSize} ${fontFamily}`;
+  const widthOf = (text: string) => ruler.measureText(text).width;
   return (text: string, room: number) => {
-    const part = room / ruler.measureText(text).width;
-    return part < 1 ? `${text.slice(0, Math.floor(text.length * part) - 1)}…` : text;
+    const part = room / widthOf(text);
+    if (part >= 1) return text;
+    let length = Math.floor(text.length * part);
+    // Its first letters can be wider than the others.
+    while (length > 1 && widthOf(`${text.slice(0, length)}…`) > room) length--;
+    return `${text.slice(0, length)}…`;
   };
 }
 

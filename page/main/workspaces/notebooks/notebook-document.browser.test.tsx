@@ -148,6 +148,8 @@ it("is saved no more once results are removed or a language is switched, which n
     await notebook.editor.current!.backend!.getModel()!.undo();
     expect(notebook.status.isDirty).toBe(true);
     await noteSaved(file.version);
+    // There is nothing left to change.
+    await notebook.editor.current!.backend!.getAction(action)!.run();
     expect(notebook.status.isDirty).toBe(false);
   }
   await unmount();

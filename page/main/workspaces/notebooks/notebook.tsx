@@ -23,7 +23,7 @@ export function Notebook({
     <EditorView
       document={document}
       onContextLanguageChange={(_block, language) => {
-        document.noteKeptChange();
+        document.noteChange();
         const isChat = language === "text";
         // Only the button of an answer closes them. Without one they would stay.
         const hasAnswer = [...contexts].some(
