@@ -1,5 +1,5 @@
 import { type ColumnType, familyOf, isTextual, type Value } from "../types/column-type";
-import { isNumeric, isTemporal, tellsCase } from "./comparisons";
+import { isBytes, isFreeText, isNumeric, isTemporal, tellsCase } from "./comparisons";
 import { decimalType, types } from "./translation";
 
 export function isWhole(type: ColumnType): boolean {
@@ -22,6 +22,12 @@ export function typeOfValue(value: Value): ColumnType | undefined {
   if (typeof value === "string") return types.text;
   if (typeof value === "bigint" && value >= 2n ** 63n) return types.unsigned;
   return typeof value === "bigint" || Number.isInteger(value) ? types.bigint : types.double;
+}
+
+/** The type that a value has in a user's variable, which knows no others than numbers, texts and bytes. */
+export function variableType(type: ColumnType): ColumnType {
+  if (isNumeric(type)) return numberType(type);
+  return isBytes(type) || isFreeText(type) ? type : textOf([{ type }]);
 }
 
 /** The type that holds all the values, as CASE, IF and UNION need it. */

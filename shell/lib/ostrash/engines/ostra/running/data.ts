@@ -187,7 +187,7 @@ export function assign(
   type?: ColumnType,
 ): void {
   if ("variable" in target) {
-    session.variables.user.set(target.variable, { value, type });
+    session.variables.setUser(target.variable, { value, type });
     return;
   }
   const local = session.variables.findLocal(target.local);

@@ -122,7 +122,7 @@ function answer(session: ServerSession, node: Expression, run: StatementText): A
     case "assign": {
       const { value, type } = answerTo(node.value);
       assign(session, { variable: node.name }, value, type);
-      return { value, type };
+      return session.variables.user.get(node.name)!;
     }
     case "case": {
       const results = [...node.branches.map(({ result }) => result), node.otherwise!];

@@ -182,6 +182,17 @@ describe("a procedure", () => {
       [[["1.0000"]]],
     ],
     [
+      "variables, which keep dates and documents as texts",
+      `BEGIN
+        SET @day = DATE'2020-02-29';
+        SELECT JSON_OBJECT('a', 1) INTO @document;
+        SELECT @day + 0, JSON_ARRAY(@document);
+        PREPARE one FROM 'SELECT ? + 0, JSON_ARRAY(?)';
+        EXECUTE one USING @day, @document;
+      END`,
+      [[[2020, '["{\\"a\\": 1}"]']], [[2020, '["{\\"a\\": 1}"]']]],
+    ],
+    [
       "CASE with a value that is worked out once",
       `BEGIN
         SET @n = 1;

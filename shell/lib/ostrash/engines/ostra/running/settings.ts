@@ -22,7 +22,7 @@ export function set(session: ServerSession, items: SetItem[], run: Run): void {
 
 function setOne(session: ServerSession, item: SetItem, run: Run): void {
   if (item.kind === "variable") {
-    session.variables.user.set(item.name, evaluate(session, [item.value], run)[0]);
+    session.variables.setUser(item.name, evaluate(session, [item.value], run)[0]);
   } else if (item.kind === "names") {
     setNames(session, item.charset, item.collation);
   } else if (item.kind === "isolation") {

@@ -1,4 +1,5 @@
 import type { GivenValue, Local } from "../pieces/translation";
+import { variableType } from "../pieces/value-types";
 import { accountId } from "../reading/accounts";
 import type { SettingScope } from "../reading/syntax";
 import type { Value } from "../types/column-type";
@@ -19,6 +20,10 @@ export class Variables {
 
   constructor(private readonly session: ServerSession) {
     this.user = session.caller?.variables.user ?? new Map();
+  }
+
+  setUser(name: string, { value, type }: GivenValue): void {
+    this.user.set(name, { value, type: type && variableType(type) });
   }
 
   /** The value of a setting, or of what only a session knows. */

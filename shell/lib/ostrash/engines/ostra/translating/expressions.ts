@@ -26,7 +26,7 @@ import {
   types,
   writeValue,
 } from "../pieces/translation";
-import { commonType, numberType, typeOfValue } from "../pieces/value-types";
+import { commonType, numberType, typeOfValue, variableType } from "../pieces/value-types";
 import type { Expression, FunctionCall } from "../reading/syntax";
 import { encodingOf } from "../types/character-sets";
 import { type ColumnType, familyOf, isTextual, type Value } from "../types/column-type";
@@ -113,12 +113,10 @@ const translators: { [K in Kind]: (t: Translation, scope: Scope, node: Node<K>) 
     const given = t.parameters[index];
     if (!given) throw serverError("parameterCount", "EXECUTE");
     const { value, type = typeOfValue(value) } = given;
-    // The words of an ENUM and documents stand for other numbers than their texts.
-    const isPlain = !type?.values && type?.name !== "json";
     // A quotient has more digits than its type shows.
     const fraction = type && familyOf(type) === "decimal" ? readDecimal(value)?.scale : undefined;
     const sql = t.bind(comparableValue(value, type));
-    return { sql, type, constant: isPlain ? value : undefined, fraction };
+    return { sql, type, constant: value, fraction };
   },
 
   variable(t, scope, { name }) {
@@ -132,9 +130,9 @@ const translators: { [K in Kind]: (t: Translation, scope: Scope, node: Node<K>) 
 
   assign(t, scope, { name, value }) {
     const piece = expression(t, scope, value);
-    if (piece.type) t.assigned.set(name, piece.type);
+    const type = piece.type && variableType(piece.type);
+    if (type) t.assigned.set(name, type);
     t.note({ isForOnce: true, setsVariable: true });
-    const { type } = piece;
     const digits =
       type && familyOf(type) === "decimal" ? [type.length ?? 10, type.scale ?? 0].map(String) : [];
     const sql = t.call("set_variable", writeValue(name), readable(piece), ...digits);
