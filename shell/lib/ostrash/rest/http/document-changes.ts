@@ -1,3 +1,4 @@
+import { isRecord } from "../../arguments";
 import type { WorkingSession } from "../../sessions/working-session";
 import { changesIn } from "./document-fields";
 import type { DocumentPlan, Mention } from "./document-plan";
@@ -5,6 +6,7 @@ import { columnValue } from "./json-text";
 import { listedRows } from "./listed-rows";
 import { addedNames, fieldNames, nothingMerged } from "./mapping";
 import { namedRows } from "./named-rows";
+import type { Document, FoundDocument } from "./read-documents";
 import { fixed, refused } from "./refusal";
 import type { StoredTable } from "./stored-tables";
 
@@ -38,6 +40,7 @@ function planFields(plan: DocumentPlan, table: StoredTable, mention: Mention): M
   const sent = Object.entries(document).filter(([name]) => !addedNames.includes(name));
   const changes = changesIn(Object.fromEntries(sent), held?.fields ?? nothingMerged(table));
   const names = Object.keys(changes);
+  if (held) keepLists(plan, table, document, held, names);
   if (held && names.length === 0) return [];
   if (held && !table.allows.update) throw refused(table, "updated");
   const known = fieldNames(table);
@@ -53,11 +56,28 @@ function planFields(plan: DocumentPlan, table: StoredTable, mention: Mention): M
     if (held && isFixed) throw fixed(name);
     if (column !== table.owner?.column) row.set(column, value);
   }
-  for (const reference of held ? table.references : []) {
-    const { isList, name, reducedTo, table: below } = reference;
+  for (const { name, reducedTo } of held ? table.references : []) {
     if (reducedTo && Object.hasOwn(changes, name)) throw fixed(name);
-    if (!isList || !Object.hasOwn(document, name) || Object.hasOwn(changes, name)) continue;
-    for (const one of held?.related.get(reference) ?? []) plan.rowOf(below, one).isKept = true;
   }
   return [{ ...mention, document: changes }];
+}
+
+/** What a document says again of lists keeps their rows, whatever other places say of these. */
+function keepLists(
+  plan: DocumentPlan,
+  { references }: StoredTable,
+  document: Document,
+  held: FoundDocument,
+  changed: string[] = [],
+): void {
+  for (const reference of references) {
+    const { isList, isMerged, name, table } = reference;
+    if (!isMerged && (!Object.hasOwn(document, name) || changed.includes(name))) continue;
+    const places = [isMerged ? document : document[name]].flat();
+    for (const [index, row] of (held.related.get(reference) ?? []).entries()) {
+      const place = places[index];
+      if (isList && table.allows.delete) plan.rowOf(table, row).isKept = true;
+      if (isRecord(place)) keepLists(plan, table, place, row, isMerged ? changed : []);
+    }
+  }
 }

@@ -70,15 +70,18 @@ export class DocumentPlan {
     return [...tables].flatMap((table) => rows.filter((row) => row.table === table));
   }
 
+  /** Those that are to be there in the end. */
+  get kept(): PlannedRow[] {
+    const rows = [...this.known.values()];
+    return rows.filter(({ isKept, values }) => isKept || Object.keys(values).length > 0);
+  }
+
   /** Nobody can tell what becomes of a row that goes at one place, and stays or comes back at another. */
   check(): void {
     const added = [...this.added].map((row) =>
       this.known.get(nameOf(row.table, (column) => row.valueIn(column))),
     );
-    const kept = [...this.known.values()].filter(
-      ({ isKept, values }) => isKept || Object.keys(values).length > 0,
-    );
-    const both = [...added, ...kept].find((row) => row?.isGone);
+    const both = [...added, ...this.kept].find((row) => row?.isGone);
     if (both) throw refused(both.table, "both kept and left out");
     // Rows that come from lists of another kind bring such fields along: that they cannot come says more.
     if (this.unknownField !== undefined) {

@@ -70,7 +70,7 @@ export async function listedRows(
       if (column !== table.owner?.column) row.set(column, value);
     }
     if (held) follow(row, former ?? owner);
-    if (!isUnique) row.isKept = true;
+    if (!isUnique && table.allows.delete) row.isKept = true;
     const own = held && keyValues(table, document, names.filter(isPrimary));
     return { row, document, held, settled: { ...Object.fromEntries(link), ...own } };
   });

@@ -305,12 +305,16 @@ it("keeps rows that get another key, or leave one that goes", async () => {
 
   // With the one that goes, the server would delete who names it.
   await root.execute("INSERT INTO shop.steps VALUES (3, 1)");
-  const contrary = { steps: [{ id: 2 }], tasks: [{ code: "a", at: { id: 3 } }, ...tasks.slice(1)] };
-  const answer = await fetch(`${url}/shop/plans/1`, {
-    method: "PUT",
-    body: JSON.stringify(contrary),
-  });
-  expect(await answer.text()).toContain("steps cannot be both kept and left out");
+  await root.execute("INSERT INTO shop.tasks VALUES (4, 'd', 1, 3, 'D', 'z')");
+  for (const [kept, changed] of [
+    ["steps", { code: "a", at: { id: 3 } }],
+    ["tasks", { code: "d" }],
+  ] as const) {
+    const contrary = { steps: [{ id: 2 }], tasks: [...tasks.slice(1), changed] };
+    const body = JSON.stringify(contrary);
+    const answer = await fetch(`${url}/shop/plans/1`, { method: "PUT", body });
+    expect(await answer.text()).toContain(`${kept} cannot be both kept and left out`);
+  }
 });
 
 it("changes rows whose keys follow that of the row around them", async () => {
@@ -386,6 +390,15 @@ it("moves no row where another one stays, where lists are of other kinds or must
     expect(await change(path, edit)).toBe(problem);
     expect(await held()).toBe(before);
   }
+
+  // A list that cannot leave a row out says nothing of whether it stays.
+  await root.execute("UPDATE shop.cards SET board = 1 WHERE id = 3");
+  const problem = "Rows of cards cannot be both kept and left out here.";
+  expect(await change("boards", ({ shelf }) => shelf.pop())).toBe(problem);
+  await root.execute(`CREATE REST VIEW /corners ON SERVICE /api SCHEMA /shop AS shop.boards @UPDATE { id: id,
+    lanes: shop.lanes { id: id, cards: shop.cards { id: id } }, shelf: shop.cards @DELETE { id: id } }
+    AUTHENTICATION NOT REQUIRED`);
+  expect(await change("corners", ({ shelf }) => shelf.pop())).toBe("done:  todo:A1x B2y");
 });
 
 it("leaves a row to its tenant when it names another row of his, a new one, or none", async () => {

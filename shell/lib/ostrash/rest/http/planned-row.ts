@@ -8,7 +8,7 @@ export class PlannedRow {
   /** What its columns get: values, or what other rows have in theirs. */
   readonly values: Values = {};
   isGone = false;
-  /** A list has it, be it as before, or a place names it that did not. */
+  /** A list has it that could leave it out, be it as before, or a place names it that did not. */
   isKept = false;
   /** Others will name it, for which its key must be known. */
   isNamed = false;
@@ -39,6 +39,13 @@ export class PlannedRow {
       return [name, followed ? finalValue(followed) : value];
     });
     return Object.fromEntries(entries);
+  }
+
+  /** By which it is found in the end, if anybody but the server can tell. */
+  get finalKey(): Values | undefined {
+    const entries = this.table.primaryKey.map((name) => [name, this.valueIn(name)]);
+    const isKnown = entries.length > 0 && entries.every(([, value]) => value !== undefined);
+    return isKnown ? Object.fromEntries(entries) : undefined;
   }
 
   follow(column: string, other: ColumnOf): void {

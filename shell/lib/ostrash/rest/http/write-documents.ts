@@ -10,7 +10,13 @@ import { withoutNullMarks } from "./json-text";
 import { keyColumns, linkOf, type Values } from "./mapping";
 import { NewRows } from "./new-rows";
 import type { PlannedRow } from "./planned-row";
-import { type Document, type FoundDocument, keyRows, keysPerQuery } from "./read-documents";
+import {
+  type Document,
+  documentsAt,
+  type FoundDocument,
+  keyRows,
+  keysPerQuery,
+} from "./read-documents";
 import { checkOne, refused } from "./refusal";
 import { foreignKeysOf, quotedName, type StoredTable } from "./stored-tables";
 import { setValuesAside } from "./values-aside";
@@ -90,6 +96,19 @@ export class DocumentWriter {
     await new NewRows(this.session).insert([...plan.added]);
     await this.change(waiting);
     if (isLeft) await this.deleteRemoved(plan, ({ followedKey }) => followedKey);
+    if (plan.removed.length > 0) await this.checkKept(plan);
+  }
+
+  /** With rows that go, the server can delete others that name them. */
+  private async checkKept({ added, kept }: DocumentPlan): Promise<void> {
+    const rows = [...added, ...kept];
+    for (const table of new Set(rows.map((row) => row.table))) {
+      const all = rows.flatMap((row) => (row.table === table ? [row.finalKey] : []));
+      const keys = all.filter((key) => key !== undefined);
+      const plain = { ...table, columns: [], references: [] };
+      const found = await documentsAt(this.session, plain, keys);
+      if (found.some((one) => one.length === 0)) throw refused(table, "both kept and left out");
+    }
   }
 
   /** Whether rows that stay may still name those that go, which would take them along. */
