@@ -403,12 +403,12 @@ it("moves no row where another one stays, where lists are of other kinds or must
 
 it("leaves a row to its tenant when it names another row of his, a new one, or none", async () => {
   for (const sql of [
-    "CREATE TABLE shop.tenants (id INT PRIMARY KEY)",
+    "CREATE TABLE shop.tenants (id INT PRIMARY KEY AUTO_INCREMENT)",
     `CREATE TABLE shop.clients (tenant INT, id INT AUTO_INCREMENT, name TEXT, PRIMARY KEY (tenant, id), KEY (id),
       FOREIGN KEY (tenant) REFERENCES shop.tenants (id))`,
     `CREATE TABLE shop.jobs (id INT PRIMARY KEY, tenant INT, client INT, FOREIGN KEY (tenant) REFERENCES shop.tenants (id),
       FOREIGN KEY (tenant, client) REFERENCES shop.clients (tenant, id))`,
-    `CREATE REST VIEW /tenants ON SERVICE /api SCHEMA /shop AS shop.tenants @UPDATE { id: id,
+    `CREATE REST VIEW /tenants ON SERVICE /api SCHEMA /shop AS shop.tenants @INSERT @UPDATE { id: id,
       jobs: shop.jobs @INSERT @UPDATE { id: id, client: shop.clients @INSERT @UPDATE { id: id, name: name } } }
       AUTHENTICATION NOT REQUIRED`,
     `CREATE REST VIEW /jobs ON SERVICE /api SCHEMA /shop AS shop.jobs @INSERT @UPDATE { id: id, tenant: tenant,
@@ -444,6 +444,8 @@ it("leaves a row to its tenant when it names another row of his, a new one, or n
     [2, 3],
     [1, 2],
   ]);
+  const jobs = [{ id: 6, client: { name: "first" } }];
+  expect((await send("POST", "tenants", { jobs })).at(-1)).toEqual([3, 4]);
 });
 
 it("deletes a row of a list that another place has named without a right to that", async () => {

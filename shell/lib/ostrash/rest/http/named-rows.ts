@@ -15,8 +15,6 @@ interface Naming {
   key?: Values;
   /** The row as it was read, where it is the same as before. */
   held?: FoundDocument;
-  /** What of a key the document need not show, as it stays. */
-  stay?: Values;
   /** Whether a column beside the document names it already. */
   isBeside: boolean;
   /** The row that the document changes by its own key, whatever stands beside it. */
@@ -57,8 +55,9 @@ export async function namedRows(
       throw namesTwo(table);
     }
     const own = otherKey(reference, { ...former?.fields, ...changes }, changes);
-    const stay = linkOf({ keys: stays }, (column) => row.valueIn(column));
-    const other = isBeside ? link : own && { ...stay, ...own };
+    // Documents need not show what stays.
+    const whole = own && { ...linkOf({ keys: stays }, (column) => row.valueIn(column)), ...own };
+    const other = isBeside ? link : whole;
     const key = other ?? link;
     // The new row of a list belongs to the one around it, which may be new, too.
     const isOwner = keys.some(({ from }) => Object.hasOwn(settled, from) && !shared.includes(from));
@@ -66,16 +65,19 @@ export async function namedRows(
     const isMeant = isBeside && !own && otherKey(reference, nested, nested) !== undefined;
     const meant = isMeant && Object.keys(changes).length > 0 ? former : undefined;
     const same = other ? undefined : former;
-    return [{ mention, document: changes, key, held: same, stay, isBeside, meant }];
+    return [{ mention, document: changes, key, held: same, isBeside, meant }];
   });
   const wanted = naming.map(({ held, key }) => (held ? undefined : key));
   const found = await documentsAt(session, table, wanted);
   return naming.map((one, index) => {
-    const { document, isBeside, key, meant, mention, stay } = one;
+    const { document, isBeside, key, meant, mention } = one;
     const held = one.held ?? found[index][0];
     checkOne(table, found[index].length);
     const made = key && !held ? plan.newRowWith(table, key) : undefined;
     if (key && !held && !made) throw new Refusal(400, `There is no such row in ${table.table}.`);
+    // A new tenant may get his own key only when he is written.
+    const { values, stored } = mention.row;
+    const stay = linkOf({ keys: stays }, (column) => values[column] ?? stored?.[column]);
     const row = held ? plan.rowOf(table, held) : (made ?? plan.make(table, stay));
     if (meant && plan.rowOf(table, meant) !== row) throw namesTwo(table);
     if (!one.held) row.isKept = true;
