@@ -41,10 +41,11 @@ export interface Losses {
 }
 
 export function lossesOf({ pages, tabs }: Closing): Losses {
+  const sessions = [...pages.map(({ work }) => work), ...tabs.map((tab) => tab.document.session)];
   return {
     texts: tabs.filter(({ document }) => document.status?.isDirty || document.hasEdits).length,
     runs: tabs.filter(({ document }) => document.status?.isBusy).length,
-    transactions: pages.filter(({ work }) => work.isUncommitted).length,
+    transactions: sessions.filter((session) => session?.isUncommitted).length,
   };
 }
 

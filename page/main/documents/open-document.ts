@@ -22,6 +22,9 @@ export interface DocumentStatus {
   canExecuteParts?: boolean;
 }
 
+/** What becomes of changes that a session makes. */
+export type SessionStatus = Pick<PageWork, "autoCommit" | "isUncommitted">;
+
 /** Text that is kept in a file. */
 export interface DocumentFile {
   /** Where it was read from, or written to last. */
@@ -68,6 +71,8 @@ export interface OpenDocument {
   readonly file?: DocumentFile;
   /** Rows were changed, and that is not applied yet. */
   readonly hasEdits?: boolean;
+  /** Of its own, which ends with it. Others share that of their page. */
+  readonly session?: SessionStatus;
   readonly history?: DocumentHistory;
   /** Events of the hub that it serves while it is shown. Menus offer what is served, no more. */
   readonly requests?: HubHandlers;

@@ -187,6 +187,17 @@ it("asks once for all that would be lost, and closes nothing unless that is give
   expect(await workplace.closePage(page)).toBe(true);
 });
 
+it("asks before a console ends that has not committed its changes", async () => {
+  const entry = { type: EntityType.ShellSession, details: {} };
+  const session = { autoCommit: true, isUncommitted: true };
+  const console = { entry, document: { session } } as unknown as DocumentTab;
+  workplace.standalone.push(console);
+  expect(await workplace.close([console])).toBe(false);
+  expect(confirm.mock.calls[0][0]).toBe(
+    "A transaction is open and will be rolled back. Do you want to close the tab?",
+  );
+});
+
 it("asks nothing about a text that is still being written when its tab closes, unless that never ends", async () => {
   const [tab, other] = (await openPage({ isDirty: true }, { isDirty: true })).tabs;
   const filesAreWritten = vi.fn(() => new Promise<void>(() => {}));

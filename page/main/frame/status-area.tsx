@@ -3,6 +3,7 @@ import { Settings } from "../../app";
 import { type ConnectionDetails, formatDuration, Lifetime } from "../../base";
 import { Icon, IconGlyph, Label } from "../../controls";
 import { runStateOf } from "../documents/commands/run-commands";
+import type { ConnectionPage, SessionStatus } from "../documents/open-document";
 import type { Workplace } from "../documents/workplace";
 import { sessionTexts, targetText, transactionTexts, versionText } from "./connection-texts";
 
@@ -16,6 +17,7 @@ export function StatusArea({
 }): ReactNode {
   const { page, tab, workspace } = workplace;
   const { canStop, isStopping } = runStateOf(workplace);
+  const session = tab?.document.session ?? page?.work;
   const isOffline = page?.connection.isOffline === true;
   const target = targetText(details) || workspace.caption;
   const activity = activityText(workplace);
@@ -40,7 +42,7 @@ export function StatusArea({
         />
         {tab?.busySince !== undefined && <RunTimer key={tab.busySince} since={tab.busySince} />}
       </div>
-      {page && !isOffline && renderIndicators(page)}
+      {session && !isOffline && renderIndicators(session, page?.connection)}
     </div>
   );
 }
@@ -49,21 +51,25 @@ const disconnected = "Disconnected";
 
 function activityText(workplace: Workplace): string {
   const { canStop, isStopping } = runStateOf(workplace);
-  const { page } = workplace;
+  const { page, tab } = workplace;
   if (isStopping) return "Stopping execution...";
-  if (!page) return canStop ? "Executing" : "";
+  if (!page) return canStop ? "Executing" : tab?.document.session ? "Connected" : "";
   // A session goes with the backend, which its connection doesn't notice.
   const { backend, isOpen } = page.connection;
   if (!isOpen || !backend.hasSession || page.work.isLost) return disconnected;
   return canStop ? "Executing SQL" : "Connected";
 }
 
-function renderIndicators({ connection, work }: NonNullable<Workplace["page"]>): ReactNode {
-  const { autoCommit, isUncommitted } = work;
+function renderIndicators(
+  { autoCommit, isUncommitted }: SessionStatus,
+  connection?: ConnectionPage["connection"],
+): ReactNode {
   const { badge, info } = transactionTexts(autoCommit, isUncommitted);
   const look = isUncommitted ? "open" : autoCommit ? "active" : "inactive";
   const sessions =
-    Settings.get<boolean>("editor.showConnectionInfo", false) && sessionTexts(connection);
+    connection &&
+    Settings.get<boolean>("editor.showConnectionInfo", false) &&
+    sessionTexts(connection);
   return (
     <div className="indicators">
       <span className={`desktopStatusTransactionIndicator ${look}`} data-tooltip={info}>

@@ -11,7 +11,12 @@ import { runTask } from "../../../app/tasks/tasks";
 import { EditorMode, MessageType, ui } from "../../../base";
 import { type HubHandlers, requisitions, ShellInterfaceShellSession } from "../../../messaging";
 import { ServiceLanguage } from "../../../parsing/common/service-enums";
-import type { DocumentStatus, OpenDocument, StandalonePlace } from "../../documents/open-document";
+import type {
+  DocumentStatus,
+  OpenDocument,
+  SessionStatus,
+  StandalonePlace,
+} from "../../documents/open-document";
 import type { ShellSessionEntry } from "../../documents/open-document-entry";
 import type { RunOptions } from "../../editor/block-runs";
 import type { ExecutionContext } from "../../editor/blocks/execution-context";
@@ -74,6 +79,11 @@ export class ConsoleDocument implements OpenDocument {
   get status(): DocumentStatus {
     const isBusy = this.running !== undefined;
     return { isDirty: false, isBusy, canExecute: !isBusy };
+  }
+
+  get session(): SessionStatus | undefined {
+    const { autoCommit, inTransaction = false } = this.work.prompt ?? {};
+    return autoCommit === undefined ? undefined : { autoCommit, isUncommitted: inTransaction };
   }
 
   get requests(): HubHandlers {

@@ -22,6 +22,8 @@ export interface PromptDescriptor {
   session?: string;
   schema?: string;
   isProduction?: boolean;
+  autoCommit?: boolean;
+  inTransaction?: boolean;
 }
 
 const modes: Record<string, PromptDescriptor["mode"]> = {

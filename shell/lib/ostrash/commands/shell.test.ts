@@ -126,12 +126,15 @@ it("describes columns ahead of the rows of SQL, and keeps names and digits apart
   });
   expect(await answer("SELEC 1")).toMatch(/^{"error":"You have an error in your SQL syntax/);
   expect(await answer("\\u information_schema")).toContain("information_schema");
+  await answer("BEGIN");
   const prompt = await backend.run("gui.shell.execute", { ...session, command: "\\js" });
   expect(prompt.prompt_descriptor).toMatchObject({
     host: "localhost",
     schema: "information_schema",
+    in_transaction: true,
     mode: "js",
   });
+  await answer("\\sql ROLLBACK");
 });
 
 it("runs reports, and sets its options", async () => {

@@ -88,7 +88,9 @@ export class Console {
     const { db_file, host, port, user } = database.target.options as Record<string, string>;
     const place = db_file ? { host: basename(db_file) } : { host, port, user };
     const schema = db_file ? undefined : database.currentSchema || undefined;
-    return { ...place, session: "classic", schema, is_production: false, mode };
+    const { auto_commit, in_transaction } = database.describe();
+    const state = { schema, auto_commit, in_transaction, mode };
+    return { ...place, session: "classic", is_production: false, ...state };
   }
 
   private get status(): string {
