@@ -62,7 +62,16 @@ it("leads from the home screen to a changed value, and leaves no session behind"
   await shop.click({ button: "right" });
   await page.getByRole("menuitem", { name: "Open New Ostra Shell Console" }).click();
   await page.getByText("customers", { exact: true }).waitFor();
+  await page.getByText("Welcome to the Ostra Shell").waitFor();
+  // What is sent while another command runs waits for that.
+  for (const command of ["\\sql", "SELECT SLEEP(1);", "START TRANSACTION;"]) {
+    await page.keyboard.type(command);
+    await page.keyboard.press("Control+Enter");
+  }
+  await page.getByText("TX OPEN").waitFor();
   await tab("Session to Sample Shop").locator(".closeButton").click();
+  await page.getByText("A transaction is open and will be rolled back.").waitFor();
+  await page.getByRole("dialog").getByText("Close", { exact: true }).click();
   await shop.waitFor();
   await expect.poll(sessions).toBe(2);
 });

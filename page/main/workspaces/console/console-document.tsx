@@ -1,4 +1,5 @@
 import { createRef, type ReactNode } from "react";
+import { Turns } from "../../../../protocol/turns";
 import {
   ApplicationDB,
   assumedServerVersion,
@@ -32,7 +33,7 @@ import { prepareLanguage } from "../../editor/services/worker-requests";
 import { signalStop } from "../executor/stoppable";
 import { lineNumberIn } from "../notebooks/notebook";
 import { ConsoleTab } from "./console-tab";
-import { ConsoleWork } from "./console-work";
+import { ConsoleWork, commandsOf } from "./console-work";
 
 const quitting = ["\\quit", "\\exit", "\\q", "\\e"];
 
@@ -42,8 +43,9 @@ export class ConsoleDocument implements OpenDocument {
   readonly work: ConsoleWork;
   readonly editor = createRef<CodeEditor>();
   private readonly backend = new ShellInterfaceShellSession();
-  private running?: AbortController;
-  private run: Promise<void> = Promise.resolve();
+  /** The command that runs, and those that wait for it. */
+  private readonly runs = new Set<AbortController>();
+  private readonly turns = new Turns();
   private hasGreeted = false;
 
   private constructor(private readonly place: StandalonePlace) {
@@ -77,7 +79,7 @@ export class ConsoleDocument implements OpenDocument {
   }
 
   get status(): DocumentStatus {
-    const isBusy = this.running !== undefined;
+    const isBusy = this.runs.size > 0;
     return { isDirty: false, isBusy, canExecute: !isBusy };
   }
 
@@ -106,8 +108,9 @@ export class ConsoleDocument implements OpenDocument {
     await this.editor.current?.run(options);
   };
 
+  /** What waits was meant to find the work of the others done. */
   stop = (): void => {
-    if (this.running) signalStop(this.running);
+    for (const run of this.runs) signalStop(run);
   };
 
   lineNumber = (line: number): string => lineNumberIn(this.state.model.executionContexts!, line);
@@ -122,7 +125,7 @@ export class ConsoleDocument implements OpenDocument {
   runBlock = async (block: ExecutionContext): Promise<void> => {
     const command = block.code.trim();
     const [word] = command.toLowerCase().split(/\s/, 1);
-    if (command === "" || this.running) return;
+    if (command === "") return;
     if (quitting.includes(word)) {
       // Behind the end of this run.
       setTimeout(() => {
@@ -135,11 +138,13 @@ export class ConsoleDocument implements OpenDocument {
       block.addText({ type: MessageType.Info, content, language: "ansi" });
       return;
     }
-    this.running = new AbortController();
+    // As it is now: the user types on while others run.
+    const commands = commandsOf(block);
+    const run = new AbortController();
+    this.runs.add(run);
     this.place.changed();
-    this.run = this.runInSession(block, this.running.signal);
-    await this.run;
-    this.running = undefined;
+    await this.turns.take(() => this.runInSession(block, commands, run.signal));
+    this.runs.delete(run);
     this.followSchema();
     this.place.changed();
   };
@@ -151,8 +156,12 @@ export class ConsoleDocument implements OpenDocument {
     if (!this.backend.hasSession) throw new DOMException("No password was given.", "AbortError");
   }
 
-  private async runInSession(block: ExecutionContext, signal: AbortSignal): Promise<void> {
-    if (!this.backend.hasSession) {
+  private async runInSession(
+    block: ExecutionContext,
+    commands: ReturnType<typeof commandsOf>,
+    signal: AbortSignal,
+  ): Promise<void> {
+    if (!this.backend.hasSession && !signal.aborted) {
       // Gone with the backend.
       const isStarted = await runTask("The console could not be started again", async () => {
         await this.start();
@@ -161,7 +170,9 @@ export class ConsoleDocument implements OpenDocument {
       });
       if (!isStarted) return;
     }
-    await this.work.run(block, signal);
+    await this.work.run(block, commands, signal);
+    // What waits was meant for the session that has gone, with its transaction and variables.
+    if (!this.backend.hasSession) this.stop();
   }
 
   private followSchema(): void {
@@ -180,7 +191,7 @@ export class ConsoleDocument implements OpenDocument {
   async end(): Promise<void> {
     this.stop();
     await this.backend.closeShellSession();
-    await this.run;
+    await this.turns.take(async () => {});
     disposeEditorState(this.state);
     await ApplicationDB.removeDataByTabId(ResultStoreName.Shell, this.place.entry.id);
   }

@@ -8,6 +8,7 @@ import type { ExecutionContext } from "../../editor/blocks/execution-context";
 import { SQLExecutionContext } from "../../editor/blocks/sql-execution-context";
 import { DynamicSymbolTable } from "../../editor/symbols/dynamic-symbol-table";
 import type { Origin } from "../../results/result-set";
+import { statementError } from "../executor/error-texts";
 import { TimedResults } from "../executor/timed-results";
 import { ConsoleReplies } from "./replies";
 
@@ -35,6 +36,25 @@ const modes: Record<string, PromptDescriptor["mode"]> = {
 
 const origin: Origin = { sql: "", options: {}, schema: "", repeatable: false };
 
+interface Command {
+  text: string;
+  /** Of a statement in its block. */
+  index: number;
+  /** Unless the shell itself is meant. */
+  language?: string;
+}
+
+/** Commands for the shell go as they stand, SQL statement by statement. */
+export async function commandsOf(block: ExecutionContext): Promise<Command[]> {
+  const { code, language } = block;
+  const text = code.trim();
+  if (text.startsWith("\\")) return [{ text, index: -1 }];
+  if (!(block instanceof SQLExecutionContext)) return [{ text, index: -1, language }];
+  const statements = await block.getExecutableStatements();
+  // On a line of its own, since the statement may end with a comment.
+  return statements.map(({ index, text }) => ({ text: `${text}\n;`, index, language }));
+}
+
 /** Sends the blocks of a console to its shell session, and shows what that answers. */
 export class ConsoleWork {
   prompt?: PromptDescriptor;
@@ -55,27 +75,33 @@ export class ConsoleWork {
 
   constructor(private readonly backend: ShellInterfaceShellSession) {}
 
-  async run(block: ExecutionContext, signal: AbortSignal): Promise<void> {
+  async run(
+    block: ExecutionContext,
+    commands: Promise<Command[]>,
+    signal: AbortSignal,
+  ): Promise<void> {
     this.isRunning = true;
-    await this.runBlock(block, signal);
+    await this.runCommands(block, await commands, signal);
     this.isRunning = false;
     // Any command can have changed them, or have gone to another server.
     this.names.clear();
   }
 
-  /** Commands for the shell go as they stand, SQL statement by statement. */
-  private async runBlock(block: ExecutionContext, signal: AbortSignal): Promise<void> {
+  private async runCommands(
+    block: ExecutionContext,
+    commands: readonly Command[],
+    signal: AbortSignal,
+  ): Promise<void> {
     await block.clearResult();
-    const command = block.code.trim();
-    if (!command.startsWith("\\") && !(await this.switchTo(block.language))) return;
-    if (command.startsWith("\\") || !(block instanceof SQLExecutionContext)) {
-      await this.execute(command, block, -1, signal);
+    if (signal.aborted) {
+      // It was still waiting for its turn.
+      const { text: content, type } = statementError(signal.reason, 1);
+      block.addText({ type, content, language: "ansi" });
       return;
     }
-    for (const { index, text } of await block.getExecutableStatements()) {
-      if (signal.aborted) return;
-      // On a line of its own, since the statement may end with a comment.
-      const isDone = await this.execute(`${text}\n;`, block, index, signal);
+    for (const { index, language, text } of commands) {
+      if (signal.aborted || (language && !(await this.switchTo(language)))) return;
+      const isDone = await this.execute(text, block, index, signal);
       if (!isDone && Settings.get("editor.stopOnErrors", true)) return;
     }
   }
