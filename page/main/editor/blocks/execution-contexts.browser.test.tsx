@@ -43,11 +43,13 @@ it("joins blocks over their border, and brings them back with their results", as
   const before = ["ostra 1-2 r0", "javascript 3-4 r1", "ostra 5-6 r2"];
   expect(blocks()).toEqual(before);
 
+  const joined = ["ostra 1-4", "ostra 5-6 r2"];
   edit(model, [2, 8, 4, 2], "x\ny\n");
-  expect(blocks()).toEqual(["ostra 1-4", "ostra 5-6 r2"]);
+  expect(blocks()).toEqual(joined);
   await model.undo();
   expect(blocks()).toEqual(before);
   await model.redo();
+  expect(blocks()).toEqual(joined);
   await model.undo();
   expect(blocks()).toEqual(before);
 

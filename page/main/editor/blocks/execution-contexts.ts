@@ -256,7 +256,8 @@ export class ExecutionContexts implements Iterable<ExecutionContext> {
     const { edits, gone, grown } = followEdit(content, event.changes);
     const isBack = event.isUndoing || event.isRedoing;
     if (gone.length > 0) {
-      const results = isBack ? new Map() : dropResults(grown, gone);
+      // Undoing leaves a block with the text that has answered.
+      const results = event.isUndoing ? new Map() : dropResults(grown, gone);
       layouts.set(this.version, { places, results });
     }
     this.version = this.text.getAlternativeVersionId();
