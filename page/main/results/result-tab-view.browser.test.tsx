@@ -194,20 +194,18 @@ it("takes what is typed or pasted for the cell that has the focus, which a new r
   expect(set.rows.map((row) => row[0])).toEqual([1, 2, 3, 4, 5, 77]);
 });
 
-it("keeps the default of a cell that is emptied on the way to another one, unless that is confirmed", async () => {
+it.each([
+  ["keeps", "emptied on the way to another one", "{Delete}{Tab}", defaultCellValue],
+  ["replaces", "emptied, and that is confirmed", "{Delete}{Enter}", ""],
+  ["replaces", "given the same value", "open{Tab}", "open"],
+])("%s the default of a cell that is %s", async (_, _how, keys, value) => {
   const state = { ...columns[1], default: "open" };
   const executionInfo = { text: "OK, 1 record" };
   set.add({ rows: rows(1, 1), columns: [columns[0], state], executionInfo }, true);
   await button("Add New Row").click();
-  const changed = () => set.editing?.rowChanges.get(1)?.changes[1].value;
-  for (const [key, value] of [
-    ["{Tab}", defaultCellValue],
-    ["{Enter}", ""],
-  ] as const) {
-    await cell("DEFAULT").last().dblClick();
-    await userEvent.keyboard(`{Delete}${key}`);
-    expect(changed()).toBe(value);
-  }
+  await cell("DEFAULT").last().dblClick();
+  await userEvent.keyboard(keys);
+  expect(set.editing?.rowChanges.get(1)?.changes[1].value).toBe(value);
 });
 
 it("chooses true or false by what is typed or pasted to open the cell", async () => {

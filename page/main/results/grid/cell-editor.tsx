@@ -166,8 +166,10 @@ export class CellEditor {
     // Between its texts an input method leaves nothing, as it does when it is given up.
     if (edit.isComposed && !text && !isConfirmed) isAccepted = false;
     let accepted: { value: unknown } | undefined;
-    // Who confirms means what stands there, an empty text in place of NULL for example.
-    if (isAccepted && (isUnfinished || text !== firstText || (isTouched && isConfirmed))) {
+    // Who types what stood there means it, in place of a default for example. An empty text has to be
+    // confirmed, in place of NULL.
+    const isMeant = text !== firstText || (isTouched && (isConfirmed || text !== ""));
+    if (isAccepted && (isUnfinished || isMeant)) {
       try {
         if (isUnfinished) throw new Error("Parts of the date or time are missing or wrong.");
         const value = this.cells.read(text, cell);
