@@ -485,9 +485,13 @@ it("shows another page in place of the former one", async () => {
   await expect.element(setNull).toHaveAttribute("aria-disabled", "true");
 });
 
-it("shows numbers whole that are longer than the first ones", async () => {
+it.each([
+  ["come later", false],
+  ["come when the rows are read again", true],
+])("shows numbers whole that are longer than the first ones and %s", async (_, replace) => {
   const id = 9007199254740993n;
-  set.add({ rows: [{ ...rows(6, 1)[0], 0: id }], executionInfo: { text: "OK, 6 records" } });
+  const executionInfo = { text: "OK, 6 records" };
+  set.add({ rows: [{ ...rows(6, 1)[0], 0: id }], executionInfo }, replace);
   await expect.element(cell(String(id))).toBeVisible();
   const hidden = ({ clientWidth, scrollWidth }: Element) => scrollWidth - clientWidth;
   await expect.poll(() => hidden(cell(String(id)).element())).toBe(0);

@@ -277,7 +277,7 @@ export class ResultView extends Component<ResultViewProperties> {
     if (isNew && this.set.sorting.length > 0) await grid.sortBy(this.set.sorting);
     if (replace) this.formerTop = !isOther && rows.length < topRowIndex ? topRowIndex : undefined;
     await grid.setData(rows, replace ? SetDataAction.Replace : SetDataAction.Add);
-    if (isOther || !replace) this.widenFor(rows, isOther && !isNew);
+    this.widenFor(rows, isOther && !isNew);
     const { formerTop } = this;
     if (formerTop && this.set.rows.length >= formerTop) {
       this.formerTop = undefined;
