@@ -25,6 +25,7 @@ import {
   timeOf,
   toMicros,
   utcMicros,
+  withinYears,
   zoneMoment,
 } from "../types/temporal";
 import type { FunctionTable, ServerFunction } from "./function-table";
@@ -670,7 +671,8 @@ export const dateFunctions: FunctionTable = {
     run: ([value, length, digits]) => {
       const moment = parseMoment(value);
       const added = parseDuration(length) ?? 0n;
-      return moment && formatMoment(fromMicros(toMicros(moment) + added, true), digits);
+      const moved = moment && withinYears(fromMicros(toMicros(moment) + added, true));
+      return moved && formatMoment(moved, digits);
     },
   },
   TIMESTAMPADD: {

@@ -6,8 +6,8 @@ import { serverError } from "../errors";
 import { isTemporal } from "../pieces/comparisons";
 import { types, writeValue } from "../pieces/translation";
 import type { Value } from "../types/column-type";
-import { asText, type StoreTarget, storedValue } from "../types/store";
-import { parseDuration, parseMoment } from "../types/temporal";
+import { asText, momentFor, type StoreTarget, storedValue } from "../types/store";
+import { parseDuration } from "../types/temporal";
 import type { FunctionContext, FunctionTable, ServerFunction } from "./function-table";
 
 const { text, bigint, bytes, flag } = types;
@@ -322,8 +322,9 @@ export const serverHelpers: FunctionTable = {
     count: [2],
     run: ([value, type], context) => {
       const target = readTarget(type, context);
-      const read = target.type.name === "time" ? parseDuration : parseMoment;
-      const isValid = !isTemporal(target.type) || read(value) !== null;
+      const { type: wanted } = target;
+      const read = () => (wanted.name === "time" ? parseDuration(value) : momentFor(value, wanted));
+      const isValid = !isTemporal(wanted) || read() !== null;
       const kept = storedValue(value, target, 1);
       return isValid ? kept : null;
     },

@@ -329,6 +329,12 @@ function fitsTimestamp(moment: Moment, zone?: string): boolean {
   return moment.month === 0 || (seconds >= 1 && seconds < 2 ** 31);
 }
 
+/** The moment that a value tells, as exactly as the type does. */
+export function momentFor(value: Value, { name, length = 0 }: ColumnType, zone?: string) {
+  const moment = parseMoment(asText(value), false, zone);
+  return moment && name !== "date" ? roundMoment(moment, length) : moment;
+}
+
 function storedTemporal(value: Value, target: StoreTarget, row: number): Value {
   const { name, length = 0 } = target.type;
   const zone = target.zone?.();
@@ -342,13 +348,8 @@ function storedTemporal(value: Value, target: StoreTarget, row: number): Value {
     const unit = 10n ** BigInt(6 - length);
     return formatDuration(((micros + (micros < 0n ? -unit : unit) / 2n) / unit) * unit, length);
   }
-  const given = parseMoment(asText(value), false, zone);
-  const moment = given && name !== "date" ? roundMoment(given, length) : given;
-  const isBeyond =
-    moment !== null &&
-    (moment.year < 0 ||
-      moment.year > 9999 ||
-      (name === "timestamp" && !fitsTimestamp(moment, zone)));
+  const moment = momentFor(value, target.type, zone);
+  const isBeyond = name === "timestamp" && moment !== null && !fitsTimestamp(moment, zone);
   if (!moment || isBeyond || (target.noZeroDates && moment.month === 0)) {
     refuseKind(name === "date" ? "date" : "datetime", value, target, row);
     return emptyValue(target.type);

@@ -87,11 +87,11 @@ export function zoneMoment(utc: bigint, zone: string): Moment | null {
   const offsetAt = (micros: bigint) => zoneOffset(zone, Number(micros / 1000n));
   const offset = offsetAt(utc);
   if (offset === undefined) return null;
-  const moment = fromMicros(utc + BigInt(offset) * unitMicros.MINUTE, true);
+  const moment = withinYears(fromMicros(utc + BigInt(offset) * unitMicros.MINUTE, true));
   const before = offsetAt(utc - unitMicros.DAY)!;
   const isAgain =
     before > offset && offsetAt(utc - BigInt(before - offset) * unitMicros.MINUTE) === before;
-  return isAgain ? { ...moment, isAgain } : moment;
+  return moment && isAgain ? { ...moment, isAgain } : moment;
 }
 
 /**
@@ -130,8 +130,7 @@ export const cutClock = (text: string, digits: number) =>
 export function movedStamp(text: string, from: string, to: string): string {
   const moment = from === to ? null : parseMoment(text);
   const moved = moment?.month ? inZone(moment, from, to) : null;
-  const isKnown = moved !== null && moved.year >= 0 && moved.year <= 9999;
-  return isKnown ? formatStamp(moved, Math.max(0, text.length - 20)) : text;
+  return moved ? formatStamp(moved, Math.max(0, text.length - 20)) : text;
 }
 
 const monthLengths = [31, 28, 31, 30, 31, 30, 31, 31, 30, 31, 30, 31];
@@ -158,13 +157,20 @@ export function formatMoment(moment: Moment, digits = moment.micro ? 6 : 0): str
 }
 
 /** Cuts a moment to the digits that a column keeps, rounding as the server does. */
-export function roundMoment(moment: Moment, digits: number): Moment {
+export function roundMoment(moment: Moment, digits: number): Moment | null {
   const unit = 10 ** (6 - digits);
   const micro = Math.round(moment.micro / unit) * unit;
   return micro < 1_000_000
     ? { ...moment, micro }
-    : { ...moment, ...fromMicros(toMicros(moment) + BigInt(micro - moment.micro), true) };
+    : withinYears({
+        ...moment,
+        ...fromMicros(toMicros(moment) + BigInt(micro - moment.micro), true),
+      });
 }
+
+/** The moment, unless it lies beyond the years that dates can name. */
+export const withinYears = (moment: Moment) =>
+  moment.year >= 0 && moment.year <= 9999 ? moment : null;
 
 /** Milliseconds from 1970 to the day. */
 const midnightOf = ({ year, month, day }: Moment) =>
@@ -305,6 +311,7 @@ export function addInterval(
   const month = (total % 12) + 1;
   if (year < 0 || year > 9999) return null;
   const moved = { ...moment, year, month, day: Math.min(moment.day, daysIn(year, month)) };
-  const result = fromMicros(toMicros(moved) + BigInt(sign) * micros, moment.hasTime || hasTime);
-  return result.year >= 0 && result.year <= 9999 ? result : null;
+  return withinYears(
+    fromMicros(toMicros(moved) + BigInt(sign) * micros, moment.hasTime || hasTime),
+  );
 }
