@@ -148,7 +148,7 @@ function wholeResult(t: Translation, mark: string, one: Operand, other: Operand)
   return { sql, type, digits };
 }
 
-const longestFraction = 30;
+export const longestFraction = 30;
 
 /** Digits behind the point that a quotient has beyond those of what is divided. */
 export const quotientDigits = (t: Translation) =>

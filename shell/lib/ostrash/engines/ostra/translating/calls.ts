@@ -4,7 +4,7 @@ import { type Kind, kindOf } from "../functions/arguments";
 import type { ServerFunction } from "../functions/function-table";
 import { jsonArguments, jsonFunctions } from "../functions/json";
 import { textHelpers } from "../functions/text";
-import { calculate, quotientDigits } from "../pieces/arithmetic";
+import { calculate, longestFraction, quotientDigits } from "../pieces/arithmetic";
 import {
   asNumber,
   asTextSql,
@@ -415,8 +415,8 @@ function total(
     return { sql: sum, type, finish };
   }
   if (!distinct) return { sql: t.call(`decimal_${name}`, value, String(scale)), type };
-  // SQLite takes DISTINCT only before a single argument.
-  const text = t.call("decimal_text", value, String(piece.fraction ?? digits));
+  // SQLite takes DISTINCT only before a single argument. Quotients have more digits than their type shows.
+  const text = t.call("decimal_text", value, String(longestFraction));
   const list = `json_group_array(DISTINCT ${text})`;
   return { sql: t.call(`list_${name}`, list, String(scale)), type };
 }
