@@ -80,8 +80,10 @@ export function jsonArguments(t: Translation, pieces: Piece[]): string[] {
     if (type?.name === "json") return ["j", sql];
     // TRUE, FALSE and what a condition answers are flags in a document, not 1 and 0. A column can hold more.
     if (type === types.flag && !column) return ["b", sql];
-    // Decimals keep the zeros behind their point.
-    if (type && familyOf(type) === "decimal") return ["j", asTextSql(t, piece)];
+    // Decimals keep the zeros behind their point, but no document has any in front.
+    if (type && familyOf(type) === "decimal") {
+      return ["j", asTextSql(t, { ...piece, type: { ...type, zerofill: false } })];
+    }
     return [isNumeric(type) ? "n" : "v", readable(piece)];
   });
   return [`'${items.map(([letter]) => letter).join("")}'`, ...items.map(([, sql]) => sql)];
