@@ -35,8 +35,8 @@ export interface ConnectionTarget {
   newPassword?: string;
   /** Further files that a former session or another one works with, by the name of their schema. */
   attached?: Record<string, string>;
-  /** What was set in the session that this one goes on for. */
-  settings?: Record<string, unknown>;
+  /** Statements that bring this session to where the one was that it goes on for. */
+  settings?: string[];
 }
 
 export interface SampleConnection {
@@ -77,8 +77,8 @@ export interface EngineSession {
   hasObjectsOfItsOwn?(): boolean;
   /** The further files that statements have opened, for other sessions that are to find them. */
   attached?(): Record<string, string>;
-  /** What statements have set for the session, for one that has to take its place. */
-  settings?(): Record<string, unknown>;
+  /** Statements that bring another session to where this one is, as far as that can be. */
+  settings?(): string[];
   /** How texts are read, where that can be changed. */
   sqlMode?(): string;
   startTransaction(): void;

@@ -50,7 +50,7 @@ export interface SessionState {
   inTransaction: boolean;
   hasObjectsOfItsOwn?: boolean;
   attached?: Record<string, string>;
-  settings?: Record<string, unknown>;
+  settings?: string[];
   sqlMode: string;
 }
 

@@ -31,6 +31,8 @@ export class SqliteSession implements EngineSession {
   private implicitTransactions = false;
   /** Another file has taken the place of the one whose rows the user has seen. */
   private isUnseen = false;
+  /** The user was told that the rows are those of a replaced file. */
+  private knowsFormer = false;
 
   constructor(private target: ConnectionTarget) {
     this.open();
@@ -113,7 +115,7 @@ export class SqliteSession implements EngineSession {
   }
 
   /** Those that can be read without the file, which could be locked. */
-  settings(): Record<string, unknown> {
+  settings(): string[] {
     const names = [
       "foreign_keys",
       "ignore_check_constraints",
@@ -123,7 +125,22 @@ export class SqliteSession implements EngineSession {
       "secure_delete",
     ];
     const read = (name: string) => this.database.pragma(name, { simple: true });
-    return Object.fromEntries(names.map((name) => [name, read(name)]));
+    const pragmas = names.map((name) => `pragma ${name} = ${read(name)}`);
+    return [...this.temporaryViews(), ...pragmas];
+  }
+
+  /** Unlike tables, they and their triggers hold no rows, and can be made again. */
+  private temporaryViews(): string[] {
+    const schemas = this.database.pragma("database_list") as { name: string }[];
+    if (!schemas.some(({ name }) => name === "temp")) return [];
+    // SQLite keeps the statements without the word.
+    const sql = `select 'create temp ' || substr(sql, length('create ') + 1)
+      from sqlite_temp_schema where type in ('view', 'trigger') order by rowid`;
+    try {
+      return this.database.prepare(sql).pluck().all() as string[];
+    } catch {
+      return [];
+    }
   }
 
   startTransaction(): void {
@@ -211,7 +228,10 @@ export class SqliteSession implements EngineSession {
     const isWriting = !statement.readonly || /^(commit|end|release)$/.test(command);
     if (isWriting && (this.isUnseen || this.files.isMoved)) throw this.movedFile();
     // Before it writes what was typed into a grid, the page asks for settings and defaults.
-    if (statement.reader && !/\bpragma/i.test(sql)) this.isUnseen = false;
+    if (statement.reader && !/\bpragma/i.test(sql)) {
+      this.isUnseen = false;
+      this.tellOfFormer();
+    }
     if (beginsTransaction && !this.database.inTransaction && changesData(statement)) {
       this.startTransaction();
     }
@@ -255,13 +275,19 @@ export class SqliteSession implements EngineSession {
   }
 
   private open(): void {
-    const { attached = {}, options, settings = {} } = this.target;
+    const { attached = {}, options, settings = [] } = this.target;
     this.database = openFile(options);
     for (const [name, file] of Object.entries(attached)) this.attach(name, file);
     this.files = new OpenedFiles(this.database);
     this.objects = new SqliteCatalog(this.database);
     this.unreadLetters = new UnreadLetters(this.database);
-    for (const [name, value] of Object.entries(settings)) this.database.pragma(`${name}=${value}`);
+    for (const sql of settings) {
+      try {
+        this.database.exec(sql);
+      } catch {
+        // The table of a trigger has gone.
+      }
+    }
   }
 
   /** Without a file that has gone since: it would be made anew. */
@@ -288,12 +314,24 @@ export class SqliteSession implements EngineSession {
   /** While a replaced file is open, SQLite reads the new one as if it were as long, also for others. */
   private letGo(): void {
     if (!this.database.open || this.database.inTransaction || !this.files.isReplaced) return;
-    const attached = this.attached();
-    // What lies in no file, as temporary tables do, would go with it.
-    if (this.objects.catalogObjects("Schema").length > Object.keys(attached).length + 1) return;
-    this.target = { ...this.target, attached, settings: this.settings() };
+    if (this.hasTablesInNoFile()) return;
+    this.target = { ...this.target, attached: this.attached(), settings: this.settings() };
     this.close();
     this.isUnseen = true;
+  }
+
+  /** Rows of a file that nobody else sees any more are not to be taken for those of the new one. */
+  private tellOfFormer(): void {
+    const { knowsFormer } = this;
+    this.knowsFormer = this.files.isReplaced;
+    if (this.knowsFormer && !knowsFormer) throw this.movedFile();
+  }
+
+  /** They would go with the session. */
+  private hasTablesInNoFile(): boolean {
+    const sql = `select 1 from pragma_database_list where file = '' and name <> 'temp'
+      union all select 1 from sqlite_temp_schema where type = 'table'`;
+    return this.database.prepare(sql).get() !== undefined;
   }
 
   private movedFile(cause?: unknown): Error {
@@ -306,7 +344,7 @@ export class SqliteSession implements EngineSession {
       ? "Look at its rows before you change them."
       : this.database.inTransaction
         ? "Roll back the open transaction, which belongs to the former one."
-        : "Open the connection again to work with it.";
+        : "This session stays with the former one, since it has tables that lie in no file. Open the connection again to work with the new one.";
     return new Error(`Another file has taken the place of the opened one. ${wayOut}`, { cause });
   }
 
