@@ -482,6 +482,17 @@ describe("a dialog", () => {
     reading.mockRestore();
   });
 
+  it("gives what is typed after a double click on a folder to the name of a new file", async () => {
+    const window = await test.open();
+    const page = await test.page();
+    mkdirSync(join(test.folder, "pressed"));
+    const saved = test.shell.saveDialog(window, { start: join(test.folder, "draft.sql") });
+    await page.getByRole("option", { name: "pressed" }).dblclick();
+    await page.keyboard.type("research");
+    await page.keyboard.press("Enter");
+    expect(await saved).toBe(join(test.folder, "pressed/research.sql"));
+  });
+
   it("shows the folder of a typed path, and takes it with Enter once more", async () => {
     const window = await test.open();
     const page = await test.page();

@@ -47,6 +47,8 @@ export class FileDialog {
   /** The first folder is still being read. What is typed until it comes stays, and Enter waits for it. */
   private isReading = true;
   private isAccepted = false;
+  /** Is still being read, and a name that is typed meanwhile is meant for it. */
+  private entered?: string;
   /** The choice that the host was asked about last. */
   private asked = "";
   private readonly up = tool("up", "Folder above (Alt+Up)", () => this.goUp());
@@ -80,8 +82,7 @@ export class FileDialog {
     this.main = button(options.button, () => this.accept(), true);
     this.list = new FileList(options, {
       marked: (entry) => this.onMarked(entry),
-      entered: (entry) =>
-        entry?.folder ? this.go(`${this.folder.path}/${entry.name}`) : this.accept(),
+      entered: (entry, isPressed) => this.enter(entry, isPressed),
       up: () => this.goUp(),
     });
     if (filters.length) this.list.filter(filters[0].extensions);
@@ -116,6 +117,7 @@ export class FileDialog {
       return;
     }
     this.tell("");
+    if (listing || error) this.entered = undefined;
     if (listing) this.show(listing, mark);
     if (error) this.tell("error", icon("error"), error);
     if (exists) {
@@ -136,6 +138,19 @@ export class FileDialog {
       place.ariaCurrent = String(place.title === listing.path);
     }
     this.list.show(listing.entries, mark);
+  }
+
+  private enter(entry: FolderEntry | undefined, isPressed = false): void {
+    if (!entry?.folder) {
+      this.accept();
+      return;
+    }
+    const path = `${this.folder.path}/${entry.name}`;
+    this.go(path);
+    if (!isPressed || !this.options.saving) return;
+    // Whoever points at the place of a new file types its name next.
+    this.entered = path;
+    this.focusName();
   }
 
   private go(path: string): void {
@@ -166,7 +181,7 @@ export class FileDialog {
     }
     const { filter, folder, list, options } = this;
     const names = options.saving ? [this.newName()].filter(Boolean) : list.marked;
-    const choice = { path: folder.path, names, filter: filter.selectedIndex };
+    const choice = { path: this.entered ?? folder.path, names, filter: filter.selectedIndex };
     const text = JSON.stringify(choice);
     // "Replace" is meant for the file in the question, not for a name that was typed since.
     const replace = replaces && text === this.asked;

@@ -31,7 +31,7 @@ export class FileList {
     private readonly events: {
       marked(entry: FolderEntry | undefined): void;
       /** Enter or a double click. */
-      entered(entry: FolderEntry | undefined): void;
+      entered(entry: FolderEntry | undefined, isPressed?: boolean): void;
       up(): void;
     },
   ) {
@@ -134,7 +134,7 @@ export class FileList {
     this.focus();
     this.mark(place, event);
     // A double click has no row to end on: marking has drawn them anew.
-    if (event.detail === 2) this.events.entered(entry);
+    if (event.detail === 2) this.events.entered(entry, true);
   }
 
   private onKey(event: KeyboardEvent): void {
