@@ -216,6 +216,11 @@ it.each<[string, string, string, Partial<FormatOptions>?]>([
     "alter table t -- t\nadd a int, -- a\nadd b int -- b\n;\ndelimiter $$\nselect a -- a\n$$",
     "ALTER TABLE t -- t\n    ADD a INT, -- a\n    ADD b INT -- b\n;\ndelimiter $$\nSELECT a -- a\n$$",
   ],
+  [
+    "a program whose block has no BEGIN like others",
+    "create trigger t before update on b for each row if new.a then set new.b = if(c, 1, 2); end if;",
+    "CREATE TRIGGER t BEFORE UPDATE ON b FOR EACH ROW\nIF new.a THEN\n    SET new.b = IF(c, 1, 2);\nEND IF;",
+  ],
   ["the case as it was", "Select a From t", "Select a\nFrom t", { keywordCase: "preserve" }],
 ])("writes %s", (_, sql, expected, options) => {
   expect(format(sql, options)).toBe(expected);

@@ -1,7 +1,11 @@
 import { gapBefore, isStandalone, type Layout } from "./layout";
+import { isComment } from "./nodes";
 import type { Token } from "./tokens";
 
 const programs = new Set(["PROCEDURE", "FUNCTION", "TRIGGER", "EVENT"]);
+
+/** Blocks that a program can consist of without BEGIN. In an expression these words mean something else. */
+const otherBlocks = new Set(["IF", "CASE", "LOOP", "WHILE", "REPEAT"]);
 
 /**
  * A stored program with a block, from its CREATE to the end of the block: a line for each
@@ -15,9 +19,9 @@ export function layOutProgram(
   if (tokens[start].word !== "CREATE") return undefined;
   if (!tokens.slice(start, start + 8).some((token) => programs.has(token.word))) return undefined;
   let begin = start;
-  while (tokens[begin]?.word !== "BEGIN") {
+  for (let before = tokens[start]; !startsBlock(tokens[begin], before); begin++) {
     if (!tokens[begin] || tokens[begin].kind === "semicolon") return undefined;
-    begin++;
+    if (!isComment(tokens[begin])) before = tokens[begin];
   }
   let text = layout.flow(tokens.slice(start, begin), 0);
   const blocks: string[] = [];
@@ -33,6 +37,13 @@ export function layOutProgram(
     if (blocks.length === 0) break;
   }
   return { text, end: position };
+}
+
+/** Behind the head of its program: "FOR EACH ROW" of a trigger, "DO" of an event, or parameters. */
+function startsBlock(token: Token | undefined, before: Token): boolean {
+  if (token?.word === "BEGIN") return true;
+  const isBehindHead = before.word === "ROW" || before.word === "DO" || before.kind === "close";
+  return token !== undefined && otherBlocks.has(token.word) && isBehindHead;
 }
 
 /** A step ends with its semicolon or with the word that opens a block. */
