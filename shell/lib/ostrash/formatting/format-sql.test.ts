@@ -221,6 +221,12 @@ it.each<[string, string, string, Partial<FormatOptions>?]>([
     "create trigger t before update on b for each row if new.a then set new.b = if(c, 1, 2); end if;",
     "CREATE TRIGGER t BEFORE UPDATE ON b FOR EACH ROW\nIF new.a THEN\n    SET new.b = IF(c, 1, 2);\nEND IF;",
   ],
+  [
+    "a long query like others when it is explained or that of a cursor",
+    "explain select a from t;explain select a from t where b;create procedure p() begin declare c cursor for select a from t where b; end;",
+    "EXPLAIN SELECT a FROM t;\nEXPLAIN\nSELECT a\nFROM t\nWHERE b;\nCREATE PROCEDURE p()\nBEGIN\n    DECLARE c CURSOR FOR\n        SELECT a\n        FROM t\n        WHERE b;\nEND;",
+    { maxInlineLength: 25 },
+  ],
   ["the case as it was", "Select a From t", "Select a\nFrom t", { keywordCase: "preserve" }],
 ])("writes %s", (_, sql, expected, options) => {
   expect(format(sql, options)).toBe(expected);

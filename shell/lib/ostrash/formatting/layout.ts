@@ -56,6 +56,8 @@ const isLineOfComment = (node: Node | undefined) =>
   node !== undefined && !isGroup(node) && isComment(node) && node.lines > 0;
 
 const queryStarts = new Set(["SELECT", "WITH", "INSERT", "REPLACE", "UPDATE", "DELETE", "VALUES"]);
+const explains = new Set(["EXPLAIN", "DESCRIBE", "DESC"]);
+const headEnds = new Set(["AS", "FOR", "ROW", "DO"]);
 const joinWords = new Set(["NATURAL", "LEFT", "RIGHT", "INNER", "CROSS", "OUTER", "JOIN"]);
 const logicalClauses = new Set(["WHERE", "HAVING", "JOIN"]);
 const logicalWords = new Set(["AND", "OR", "XOR"]);
@@ -76,12 +78,13 @@ export class Layout {
     if (word === "CREATE") {
       const table = layOutTable(nodes, level, this);
       if (table !== undefined) return table;
-      // What a view or table is made of: a query after AS.
-      const as = nodes.findIndex((node, i) => wordOf(node) === "AS" && isQuery(nodes.slice(i + 1)));
-      if (as > 0) {
-        const head = this.flow(nodes.slice(0, as + 1), level);
-        return `${head}\n${this.indent(level)}${this.query(nodes.slice(as + 1), level)}`;
-      }
+    }
+    const query = queryIn(nodes);
+    // Only what a view or table is made of has lines of its own always.
+    if (query > 0 && (wordOf(nodes[query - 1]) === "AS" || !this.fits(nodes, level))) {
+      const inner = word === "DECLARE" ? level + 1 : level;
+      const head = this.flow(nodes.slice(0, query), level);
+      return `${head}\n${this.indent(inner)}${this.query(nodes.slice(query), inner)}`;
     }
     if (word === "ALTER" && !this.fits(nodes, level)) {
       const [head, ...items] = splitItems(nodes);
@@ -194,6 +197,15 @@ export class Layout {
   indent(level: number): string {
     return " ".repeat(level * this.options.indentWidth);
   }
+}
+
+/** Where the query begins that a statement explains, or that a view, cursor, trigger or event is made of. */
+function queryIn(nodes: Node[]): number {
+  const isExplained = explains.has(wordOf(nodes[0]));
+  return nodes.findIndex((_, index) => {
+    const isBehindHead = isExplained ? index > 0 : headEnds.has(wordOf(nodes[index - 1]));
+    return isBehindHead && isQuery(nodes.slice(index));
+  });
 }
 
 function columnOf(text: string, level: number, { options }: Layout): number {
