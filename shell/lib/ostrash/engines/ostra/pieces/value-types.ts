@@ -26,7 +26,7 @@ export function typeOfValue(value: Value): ColumnType | undefined {
 
 /** The type that a value has in a user's variable, which knows no others than numbers, texts and bytes. */
 export function variableType(type: ColumnType): ColumnType {
-  if (isNumeric(type)) return numberType(type);
+  if (isNumeric(type)) return { ...numberType(type), zerofill: false };
   return isBytes(type) || isFreeText(type) ? type : textOf([{ type }]);
 }
 
