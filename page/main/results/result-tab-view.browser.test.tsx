@@ -14,6 +14,7 @@ import {
   ui,
 } from "../../base";
 import type { ColumnInfo } from "../../controls";
+import { requisitions } from "../../messaging";
 import type { CommitResult } from "./apply-edits";
 import type { EditStatement } from "./edit-statements";
 import type { EditingInfo } from "./editing-info";
@@ -522,4 +523,14 @@ it("copies the value of a cell as it is shown, and several selected rows", async
   await cell("row 2").click();
   await userEvent.keyboard("{/Shift}");
   expect(await copied()).toBe('1\t"a\n""b"""\t0x41\t\n2\trow 2\t0x41\t');
+});
+
+it("says that not all rows were copied when the result has other pages", async () => {
+  const write = vi.spyOn(requisitions, "writeToClipboard").mockResolvedValue();
+  const say = vi.spyOn(ui, "showInformationMessage");
+  await cell("row 1").click({ button: "right" });
+  await page.getByText("Copy Multiple Rows").hover();
+  await page.getByText("Copy All Rows Unquoted").click();
+  expect(write.mock.lastCall?.[0]).toMatch(/^1,row 1,.*\n5,row 5,.*\n$/s);
+  expect(say).toHaveBeenCalledWith(expect.stringContaining("Copied the 5 rows of this page."));
 });

@@ -12,8 +12,10 @@ import {
   isDefaultCellValue,
   isMac,
   Lifetime,
+  pluralize,
   SelectionType,
   SetDataAction,
+  ui,
 } from "../../../base";
 import {
   Assets,
@@ -211,9 +213,12 @@ export class ResultView extends Component<ResultViewProperties> {
 
   /** The rows of other pages take no part, so the first one need not be the least of all. */
   private headerTooltip(column: ColumnComponent): string {
-    const { currentPage, hasMoreRows } = this.set;
-    const note = currentPage > 0 || hasMoreRows ? "Sorts the rows of this page" : "";
+    const note = this.hasOtherPages ? "Sorts the rows of this page" : "";
     return [TreeGrid.headerOverflowTooltip(column), note].filter(Boolean).join(": ");
+  }
+
+  private get hasOtherPages(): boolean {
+    return this.set.currentPage > 0 || this.set.hasMoreRows;
   }
 
   private get focusedCell(): CellComponent | undefined {
@@ -514,6 +519,10 @@ export class ResultView extends Component<ResultViewProperties> {
         const copied = (ofAll ? all() : rows).map((row) =>
           columns.map(({ field }) => valueIn(row, field)),
         );
+        if (ofAll && this.hasOtherPages) {
+          const text = `Copied the ${pluralize("row", copied.length)} of this page. The result has more.`;
+          void ui.showInformationMessage(text);
+        }
         return copiedRows(copied, columns, format);
       },
       set: (value) => {
