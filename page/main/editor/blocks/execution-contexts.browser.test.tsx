@@ -137,7 +137,7 @@ it("marks and finds what has failed, and marks no other text that stands there b
   edit(model, [2, 10, 2, 10], "\nSELECT c;");
   await block.splittingDone();
   expect(dots()).toEqual(["SELECT a;"]);
-  edit(model, [4, 1, 5, 1], "");
+  edit(model, [4, 1, 5, 1], "SELECT other;\n");
   await block.splittingDone();
   expect(dots()).toEqual([]);
 

@@ -22,10 +22,12 @@ const startMark: editor.IModelDecorationOptions = {
   stickiness: NeverGrows,
 };
 const failedStartMark = { ...startMark, linesDecorationsClassName: "statementError" };
-const failureMark: editor.IModelDecorationOptions = {
+const failureMark = {
   inlineClassName: "executionError",
   minimap: minimapError,
   stickiness: NeverGrows,
+  // Missing in the editor's types: otherwise it would stay on a text that is written over it.
+  collapseOnReplaceEdit: true,
 };
 
 /**
