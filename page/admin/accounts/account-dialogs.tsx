@@ -24,6 +24,8 @@ interface AccountDialogsProperties {
   unopened: UnopenedDialog;
   /** Reads the list again. A failure is told with these words. */
   reload(failure?: string): Promise<void>;
+  /** The same, and shows the account that was made. */
+  reloadWithNew(failure: string): Promise<void>;
   onLocked(account: Account, isLocked: boolean): void;
 }
 
@@ -174,7 +176,8 @@ export class AccountDialogs extends Component<AccountDialogsProperties> implemen
   private readonly handleSaved = (mode: FormMode, generatedPassword?: string): void => {
     // Before anything else: nobody can ask for it again.
     if (generatedPassword) this.generatedRef.current?.show(generatedPassword);
-    const what = mode === "edit" ? "updated" : "created";
-    void this.props.reload(`User account was ${what}, but the account list could not be updated`);
+    const { reload, reloadWithNew } = this.props;
+    const [what, update] = mode === "edit" ? ["updated", reload] : ["created", reloadWithNew];
+    void update(`User account was ${what}, but the account list could not be updated`);
   };
 }

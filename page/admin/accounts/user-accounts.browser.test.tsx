@@ -117,7 +117,9 @@ it("creates an account, keeps the form after a failure, and shows a chosen passw
   await expect.poll(typedPasswords).toEqual(["", ""]);
 });
 
-it("asks before it makes an account without a password", async () => {
+it("asks before it makes an account without a password, and shows it whatever was searched for", async () => {
+  await page.getByPlaceholder("Search users").fill("ann");
+  await expect.element(page.getByText("1 of 3 accounts")).toBeVisible();
   await press("Create user");
   await page.getByPlaceholder("<enter user name>").fill("eve");
   await press("OK");
@@ -126,6 +128,7 @@ it("asks before it makes an account without a password", async () => {
   await press("OK");
   await press("Yes");
   await expect.poll(() => sent).toMatchObject([{ user: "eve", authString: "" }]);
+  await expect.element(page.getByText("4 accounts", { exact: true })).toBeVisible();
 });
 
 it("shows those whose password has expired, and edits the one without a name", async () => {

@@ -125,6 +125,7 @@ export class UserAccounts extends Component<UserAccountsProperties, UserAccounts
             backend={this.props.backend}
             unopened={this.props.unopened}
             reload={this.reload}
+            reloadWithNew={this.reloadWithNew}
             onLocked={this.markLocked}
           />
         </AdministrationPageBody>
@@ -163,6 +164,14 @@ export class UserAccounts extends Component<UserAccountsProperties, UserAccounts
     }
   };
 
+  /** Behind a filter, a new account would look as if it had not been made. */
+  private readonly reloadWithNew = async (failure: string): Promise<void> => {
+    const known = this.state.accounts?.map(({ id }) => id) ?? [];
+    await this.reload(failure);
+    if (this.filtered.found.every(({ id }) => known.includes(id)))
+      this.setState({ search: {}, expiredOnly: false });
+  };
+
   private startReading(): void {
     this.reading?.end();
     this.reading = poll(0, this.read);
@@ -199,7 +208,7 @@ export class UserAccounts extends Component<UserAccountsProperties, UserAccounts
 /** The accounts that pass the filters: the same list as long as nothing changes. */
 class FilteredAccounts {
   private from: readonly unknown[] = [];
-  private found: readonly Account[] = [];
+  found: readonly Account[] = [];
 
   of(accounts: readonly Account[], text = "", expiredOnly: boolean): readonly Account[] {
     const from = [accounts, text, expiredOnly];
