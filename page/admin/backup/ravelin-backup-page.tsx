@@ -24,13 +24,9 @@ export function ravelinBackupPage({
             changed();
             return;
           }
-          // The accounts are those of the backup: the password can be another one.
-          const isBack = await work.reconnect().then(
-            () => true,
-            () => connection.resume(),
-          );
           // Other tables may have come back. Who does not want to sign in is not asked once more.
-          if (isBack) await reloadLoaded<CdmEntry>(connection);
+          await work.reconnect();
+          await reloadLoaded<CdmEntry>(connection);
         }}
       />
     ),

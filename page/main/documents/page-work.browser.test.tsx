@@ -1,6 +1,6 @@
 import { afterEach, expect, it, vi } from "vitest";
 import { DBType, QueryType, setUi, ui } from "../../base";
-import { webSession } from "../../messaging";
+import { ShellInterface, webSession } from "../../messaging";
 import { CompletionKind } from "../../parsing/common/service-enums";
 import { signIn } from "../connections/testing/sign-in";
 import type { ConnectionEntryImpl } from "../connections/tree/connection-entry";
@@ -137,4 +137,17 @@ it("makes a new session what the lost one was, and runs nothing outside of a los
   expect(warn.mock.calls[0]).toEqual([expect.stringContaining(`"${connection.caption}" was lost`)]);
   const changed = "SELECT count(*) FROM shop.products WHERE stock = 7777";
   expect(await valuesOf(changed)).toEqual([0]);
+});
+
+it("asks for the password when the session has to open again with another one", async () => {
+  await open(DBType.Ostra);
+  const requestPassword = vi.fn(async () => undefined);
+  setUi({ ...ui, requestPassword });
+  await run("USE information_schema");
+  await run("SET PASSWORD = 'changed'");
+  await connection.backend.killSession();
+  await expect(valuesOf(state)).rejects.toThrow("The connection is closed.");
+  expect(requestPassword).toHaveBeenCalledOnce();
+  await ShellInterface.users.storePassword("root@localhost:3306", "changed");
+  expect((await valuesOf(state))?.[0]).toBe("information_schema");
 });

@@ -1,7 +1,7 @@
 import { Turns } from "../../../protocol/turns";
 import { reloadLoaded } from "../../app/entries/reloading";
 import { runTask } from "../../app/tasks/tasks";
-import { errorText, Listeners, QueryType, ui } from "../../base";
+import { errorText, Listeners, QueryType, ResponseError, ui } from "../../base";
 import type { CdmEntry } from "../connections/tree/cdm-entry";
 import type { ConnectionEntryImpl } from "../connections/tree/connection-entry";
 import { symbolsOf } from "../editor/symbols/dynamic-symbol-table";
@@ -12,6 +12,9 @@ export async function readNames(connection: ConnectionEntryImpl): Promise<void> 
   symbolsOf(connection.backend).clear();
   await reloadLoaded<CdmEntry>(connection);
 }
+
+/** The server's errors for a password that is wrong or has expired. */
+const passwordCodes = [1045, 1862];
 
 /**
  * What the documents of a page do with its one session, and what that is like: the backend tells with
@@ -137,7 +140,7 @@ export class PageWork {
 
   /** Takes back what is not committed. */
   async reconnect(): Promise<void> {
-    await this.inTurn(() => this.connection.backend.reconnect());
+    await this.inTurn(() => this.openAgain());
   }
 
   async toggleAutoCommit(): Promise<void> {
@@ -184,13 +187,28 @@ export class PageWork {
     const { connection } = this;
     // After the backend was started again, statements would come to nothing, without a word.
     if (!connection.backend.hasSession) {
-      if (!(await connection.resume())) throw new Error("The connection is closed.");
+      await this.signIn();
     } else if (this.isLost) {
-      await connection.backend.reconnect();
+      await this.openAgain();
       // A backup may have been restored meanwhile.
       this.hasNewNames = true;
     }
     await this.returnToSchema();
+  }
+
+  private async openAgain(): Promise<void> {
+    try {
+      await this.connection.backend.reconnect();
+    } catch (error) {
+      const code = error instanceof ResponseError && error.info.requestState.code;
+      if (!code || !passwordCodes.includes(code)) throw error;
+      await this.signIn();
+    }
+  }
+
+  /** Asks for the password when the known one does not hold any more. */
+  private async signIn(): Promise<void> {
+    if (!(await this.connection.resume())) throw new Error("The connection is closed.");
   }
 
   private async returnToSchema(): Promise<void> {

@@ -227,7 +227,7 @@ export class DatabaseSession {
     if (isKept) throw new EngineError(stopWouldRollBack, 1105);
     this.abandon();
     const { statement } = this;
-    const reopened = this.connect(this.state).then(async () => {
+    const reopened = this.reopen().then(async () => {
       // Nobody else can tell how long it ran.
       if (statement && call.name === "execute") {
         await this.send("noteStopped", [statement.sql, statement.startedAt]);
@@ -235,7 +235,7 @@ export class DatabaseSession {
     });
     // The statement's error waits for the new process, so that the next one finds it.
     await reopened.catch(() => {});
-    call.settle({ error: interruption(". The session has begun anew.") });
+    call.settle({ error: interruption(this.isOpen ? ". The session has begun anew." : undefined) });
   }
 
   /** Opens the session again, as after a lost connection. An open transaction is rolled back. */
