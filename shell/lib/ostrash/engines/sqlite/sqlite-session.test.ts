@@ -364,6 +364,7 @@ it("reads the file that has taken the place of the opened one, unless it has tab
   const rows = () => opened.rows("select a from v, (select count(*) from mine)");
   await expect(rows()).rejects.toThrow("stays with the former one");
   expect(await rows()).toEqual([[5], [6]]);
+  await expect(opened.run("start_transaction")).rejects.toThrow("Open the connection again");
 });
 
 it("reads a copy that was written over the opened file, also with as many changes", async () => {

@@ -145,7 +145,7 @@ export class SqliteSession implements EngineSession {
 
   startTransaction(): void {
     this.follow();
-    if (this.isUnseen) throw this.movedFile();
+    if (this.isUnseen || this.files.isMoved) throw this.movedFile();
     this.database.exec("begin");
   }
 
