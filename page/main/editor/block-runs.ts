@@ -76,6 +76,8 @@ export async function runBlock(host: RunHost, options: EditorExecutionOptions): 
     block.addText({ type: MessageType.Info, content, language: "ansi" });
     return;
   }
+  // The result that one comes from makes way for the next one.
+  if (component.getDomNode()?.querySelector(".zoneHost:focus-within")) component.focus();
   requisitions.executeRemote("editorChanged");
   if (block.isInternal && !(await runInternalCommand(host, block))) return;
   const before = component.getPosition();

@@ -368,6 +368,28 @@ it("selects all of one result, and none of the others", async () => {
   await end();
 });
 
+it("runs the block whose result one is in, and takes what is typed next into the text", async () => {
+  const state = createNotebook("\\js\na()\n\\sql\nSELECT 1;");
+  const run = vi.fn(async (_block: ExecutionContext) => {});
+  const { editor, end } = await showEditor(state, { onScriptExecution: run });
+  const { backend } = editor.current!;
+  const [first, last] = state.model.executionContexts!.content;
+  const text = [{ type: MessageType.Info, content: "answer" }];
+  first.addResultData({ type: "text", text }, { resultId: "" });
+  backend!.setPosition({ lineNumber: 4, column: 3 });
+  await page.getByText("answer").click();
+  await editor.current!.run({ advance: true });
+  expect(run.mock.calls).toEqual([[first, expect.anything()]]);
+  await userEvent.keyboard("x");
+  expect(last.code).toContain("SELECT 1;x");
+
+  await page.getByText("answer").click();
+  await first.presentation.clearResult();
+  await userEvent.keyboard("y");
+  expect(first.code).toContain("a()y");
+  await end();
+});
+
 it("keeps the blocks of a notebook apart while they change", async () => {
   const state = createNotebook("SELECT 1;\n\\js\na()\n\\sql\nSELECT 2;");
   const { editor, end } = await showEditor(state);

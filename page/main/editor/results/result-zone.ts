@@ -11,6 +11,7 @@ export type ZoneSurface = Pick<
   | "focus"
   | "getBottomForLineNumber"
   | "getLayoutInfo"
+  | "getPosition"
   | "getScrollTop"
   | "getTopForLineNumber"
   | "revealPosition"
@@ -129,6 +130,8 @@ export class ResultZone extends BlockZone {
   override remove(zones: editor.IViewZoneChangeAccessor): void {
     this.observer.disconnect();
     this.block.presentation.contentHeight = this.contentHeight;
+    // Whoever was in it goes on in the text.
+    if (this.zone.domNode.matches(":focus-within")) this.surface.focus();
     super.remove(zones);
   }
 
@@ -146,8 +149,14 @@ export class ResultZone extends BlockZone {
     return this.owner.inUse === this || this.block.presentation.sets.some((set) => set.editing);
   }
 
+  /** The caret comes along: what is run or explained now is the block whose result one looks at. */
   noteFocus(): void {
+    const { block, surface } = this;
     this.owner.inUse = this;
+    const { lineNumber = 0 } = surface.getPosition() ?? {};
+    if (lineNumber >= block.startLine && lineNumber <= block.endLine) return;
+    const { endColumn, endLineNumber } = block.fullRange;
+    surface.setPosition({ lineNumber: endLineNumber, column: endColumn });
   }
 
   /** Takes the height that the result needs now. Some follow what is drawn in them. */
