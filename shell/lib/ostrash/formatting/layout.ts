@@ -203,7 +203,8 @@ export class Layout {
 function queryIn(nodes: Node[]): number {
   const isExplained = explains.has(wordOf(nodes[0]));
   return nodes.findIndex((_, index) => {
-    const isBehindHead = isExplained ? index > 0 : headEnds.has(wordOf(nodes[index - 1]));
+    const before = nodes[index - 1];
+    const isBehindHead = isExplained ? index > 0 : isGroup(before) || headEnds.has(wordOf(before));
     return isBehindHead && isQuery(nodes.slice(index));
   });
 }

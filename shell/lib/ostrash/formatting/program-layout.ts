@@ -7,6 +7,9 @@ const programs = new Set(["PROCEDURE", "FUNCTION", "TRIGGER", "EVENT"]);
 /** Blocks that a program can consist of without BEGIN. In an expression these words mean something else. */
 const otherBlocks = new Set(["IF", "CASE", "LOOP", "WHILE", "REPEAT"]);
 
+/** What the head of a program can end with: "FOR EACH ROW", "DO", parameters, a characteristic or a label. */
+const headEnd = /^(ROW|DO|\)|DETERMINISTIC|SQL|DATA|DEFINER|INVOKER|:)$/i;
+
 /**
  * A stored program with a block, from its CREATE to the end of the block: a line for each
  * statement, indented by the blocks around it.
@@ -39,11 +42,9 @@ export function layOutProgram(
   return { text, end: position };
 }
 
-/** Behind the head of its program: "FOR EACH ROW" of a trigger, "DO" of an event, or parameters. */
 function startsBlock(token: Token | undefined, before: Token): boolean {
   if (token?.word === "BEGIN") return true;
-  const isBehindHead = before.word === "ROW" || before.word === "DO" || before.kind === "close";
-  return token !== undefined && otherBlocks.has(token.word) && isBehindHead;
+  return token !== undefined && otherBlocks.has(token.word) && headEnd.test(before.text);
 }
 
 /** A step ends with its semicolon or with the word that opens a block. */
