@@ -33,6 +33,7 @@ export class SqliteSession implements EngineSession {
   private isUnseen = false;
   /** The user was told that the rows are those of a replaced file. */
   private knowsFormer = false;
+  private knownViews: string[] = [];
 
   constructor(private target: ConnectionTarget) {
     this.open();
@@ -102,7 +103,7 @@ export class SqliteSession implements EngineSession {
     // This alone needs no file, which could be locked.
     if (this.database.prepare("pragma database_list").all().length === 1) return false;
     try {
-      return this.objects.catalogObjects("Schema").length > 1;
+      return this.withoutWaiting(() => this.objects.catalogObjects("Schema").length > 1);
     } catch {
       return true;
     }
@@ -137,10 +138,12 @@ export class SqliteSession implements EngineSession {
     const sql = `select 'create temp ' || substr(sql, length('create ') + 1)
       from sqlite_temp_schema where type in ('view', 'trigger') order by rowid`;
     try {
-      return this.database.prepare(sql).pluck().all() as string[];
+      const read = () => this.database.prepare(sql).pluck().all() as string[];
+      this.knownViews = this.withoutWaiting(read);
     } catch {
-      return [];
+      // Somebody writes into the file, and they are as before.
     }
+    return this.knownViews;
   }
 
   startTransaction(): void {
@@ -164,14 +167,8 @@ export class SqliteSession implements EngineSession {
   rest(): void {
     this.letGo();
     if (!this.database.open || this.database.inTransaction) return;
-    const patience = this.database.pragma("busy_timeout", { simple: true });
-    try {
-      // While others are at work in the file, it has time until the next rest.
-      this.database.pragma("busy_timeout = 0");
-      this.files.emptyLogs();
-    } finally {
-      this.database.pragma(`busy_timeout = ${patience}`);
-    }
+    // While others are at work in the file, it has time until the next rest.
+    this.withoutWaiting(() => this.files.emptyLogs());
   }
 
   close(): void {
@@ -184,6 +181,16 @@ export class SqliteSession implements EngineSession {
       // What the file lacks stays in the log beside it, and every reader takes it from there.
     } finally {
       this.database.close();
+    }
+  }
+
+  private withoutWaiting<Result>(work: () => Result): Result {
+    const patience = this.database.pragma("busy_timeout", { simple: true });
+    this.database.pragma("busy_timeout = 0");
+    try {
+      return work();
+    } finally {
+      this.database.pragma(`busy_timeout = ${patience}`);
     }
   }
 
