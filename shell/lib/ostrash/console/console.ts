@@ -22,6 +22,9 @@ const modeNames: Record<Mode, string> = { js: "JavaScript", py: "Python", sql: "
 
 const packetSize = 1000;
 
+const lostText =
+  "This session has ended, with all that it had not committed. \\reconnect opens another one.";
+
 /** In characters. A loop that prints would fill the page's memory. */
 const mostPrinted = 1_000_000;
 
@@ -220,7 +223,8 @@ export class Console {
       replies.add(readPacket(json));
       return undefined;
     };
-    const { target } = this.connected;
+    const { isOpen, target } = this.connected;
+    if (!isOpen) throw new Error(lostText);
     if (target.dbType !== "Ostra" || !isRestStatement(sql)) {
       return this.connected.execute(sql, params, packetSize, add);
     }
