@@ -63,11 +63,16 @@ it("leads from the home screen to a changed value, and leaves no session behind"
   await page.getByRole("menuitem", { name: "Open New Ostra Shell Console" }).click();
   await page.getByText("customers", { exact: true }).waitFor();
   await page.getByText("Welcome to the Ostra Shell").waitFor();
-  // What is sent while another command runs waits for that.
-  for (const command of ["\\sql", "SELECT SLEEP(1);", "START TRANSACTION;"]) {
-    await page.keyboard.type(command);
-    await page.keyboard.press("Control+Enter");
-  }
+  const send = async (...commands: string[]) => {
+    for (const command of commands) {
+      await page.keyboard.type(command);
+      await page.keyboard.press("Control+Enter");
+    }
+  };
+  // What is sent while another command runs waits for that, but not for another transaction.
+  await send("\\sql", "BEGIN;", "DO SLEEP(1);", "\\reconnect", "DROP SCHEMA shop;");
+  await page.getByText("Cancelled: query was prematurely stopped").waitFor();
+  await send("DO SLEEP(1);", "START TRANSACTION;");
   await page.getByText("TX OPEN").waitFor();
   await tab("Session to Sample Shop").locator(".closeButton").click();
   await page.getByText("A transaction is open and will be rolled back.").waitFor();

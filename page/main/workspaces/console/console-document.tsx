@@ -170,9 +170,11 @@ export class ConsoleDocument implements OpenDocument {
       });
       if (!isStarted) return;
     }
+    const { lostTransactions: former = 0 } = this.work.prompt ?? {};
     await this.work.run(block, commands, signal);
-    // What waits was meant for the session that has gone, with its transaction and variables.
-    if (!this.backend.hasSession) this.stop();
+    const { lostTransactions = 0 } = this.work.prompt ?? {};
+    // What waits was meant for the session or transaction that has gone, and would be committed without it.
+    if (!this.backend.hasSession || lostTransactions > former) this.stop();
   }
 
   private followSchema(): void {

@@ -25,6 +25,7 @@ export interface PromptDescriptor {
   isProduction?: boolean;
   autoCommit?: boolean;
   inTransaction?: boolean;
+  lostTransactions?: number;
 }
 
 const modes: Record<string, PromptDescriptor["mode"]> = {

@@ -91,8 +91,8 @@ export class Console {
     const { db_file, host, port, user } = database.target.options as Record<string, string>;
     const place = db_file ? { host: basename(db_file) } : { host, port, user };
     const schema = db_file ? undefined : database.currentSchema || undefined;
-    const { auto_commit, in_transaction } = database.describe();
-    const state = { schema, auto_commit, in_transaction, mode };
+    const { auto_commit, in_transaction, lost_transactions } = database.describe();
+    const state = { schema, auto_commit, in_transaction, lost_transactions, mode };
     return { ...place, session: "classic", is_production: false, ...state };
   }
 
