@@ -359,6 +359,17 @@ it("changes rows whose keys follow that of the row around them", async () => {
     [10, "C"],
     [10, "changed again"],
   ]);
+
+  // Those of a list that stays as it is follow, too, while others go.
+  const next = [
+    { id: 1, code: 50, things: [{ n: 1 }, { n: 2 }] },
+    { id: 2, things: [] },
+  ];
+  const answer = await fetch(`${url}/shop/racks/1`, {
+    method: "PUT",
+    body: JSON.stringify({ boxes: next }),
+  });
+  expect(await answer.json()).toMatchObject({ boxes: next });
 });
 
 it("moves no row where another one stays, where lists are of other kinds or must not change", async () => {

@@ -41,11 +41,9 @@ export class PlannedRow {
     return Object.fromEntries(entries);
   }
 
-  /** By which it is found in the end, if anybody but the server can tell. */
-  get finalKey(): Values | undefined {
-    const entries = this.table.primaryKey.map((name) => [name, this.valueIn(name)]);
-    const isKnown = entries.length > 0 && entries.every(([, value]) => value !== undefined);
-    return isKnown ? Object.fromEntries(entries) : undefined;
+  /** By which it is found once all is written. */
+  get finalKey(): Values {
+    return Object.fromEntries(Object.keys(this.key).map((name) => [name, this.valueIn(name)]));
   }
 
   follow(column: string, other: ColumnOf): void {

@@ -95,20 +95,7 @@ export class DocumentWriter {
     await this.change(changed.filter(({ isReady }) => isReady));
     await new NewRows(this.session).insert([...plan.added]);
     await this.change(waiting);
-    if (isLeft) await this.deleteRemoved(plan, ({ followedKey }) => followedKey);
-    if (plan.removed.length > 0) await this.checkKept(plan);
-  }
-
-  /** With rows that go, the server can delete others that name them. */
-  private async checkKept({ added, kept }: DocumentPlan): Promise<void> {
-    const rows = [...added, ...kept];
-    for (const table of new Set(rows.map((row) => row.table))) {
-      const all = rows.flatMap((row) => (row.table === table ? [row.finalKey] : []));
-      const keys = all.filter((key) => key !== undefined);
-      const plain = { ...table, columns: [], references: [] };
-      const found = await documentsAt(this.session, plain, keys);
-      if (found.some((one) => one.length === 0)) throw refused(table, "both kept and left out");
-    }
+    if (isLeft) await this.deleteRemoved(plan, ({ finalKey }) => finalKey);
   }
 
   /** Whether rows that stay may still name those that go, which would take them along. */
@@ -125,13 +112,34 @@ export class DocumentWriter {
   }
 
   private async deleteRemoved(
-    { removed }: DocumentPlan,
+    { kept, removed }: DocumentPlan,
     keyOf: (row: PlannedRow) => Values,
   ): Promise<void> {
+    if (removed.length === 0) return;
+    const before = await this.present(kept, keyOf);
     for (const table of new Set(removed.map((one) => one.table))) {
       const keys = removed.flatMap((one) => (one.table === table ? [keyOf(one.row)] : []));
       await this.delete(table, keys);
     }
+    // With rows that go, the server deletes others that name them.
+    const after = await this.present(kept, keyOf);
+    const lost = before.find((row) => !after.includes(row));
+    if (lost) throw refused(lost.table, "both kept and left out");
+  }
+
+  /** Those that are there under these keys. */
+  private async present(
+    rows: PlannedRow[],
+    keyOf: (row: PlannedRow) => Values,
+  ): Promise<PlannedRow[]> {
+    const present: PlannedRow[] = [];
+    for (const table of new Set(rows.map((row) => row.table))) {
+      const own = rows.filter((row) => row.table === table);
+      const plain = { ...table, columns: [], references: [] };
+      const found = await documentsAt(this.session, plain, own.map(keyOf));
+      present.push(...own.filter((_, index) => found[index].length > 0));
+    }
+    return present;
   }
 
   private async change(rows: PlannedRow[]): Promise<void> {
