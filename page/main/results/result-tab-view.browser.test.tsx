@@ -184,6 +184,9 @@ it("takes what is typed or pasted for the cell that has the focus, which a new r
   paste("whole\r\n");
   await userEvent.keyboard("{Enter}");
   expect(set.rows[2][1]).toBe("whole");
+  paste('"Two ""lines"",\n""quoted"""\r\n');
+  await userEvent.keyboard("{Enter}");
+  expect(set.rows[2][1]).toBe('Two "lines",\n"quoted"');
   // With a picture on the clipboard the browser would delete the value.
   expect(paste("")).toBe(false);
   await userEvent.keyboard("{Escape}");

@@ -84,11 +84,23 @@ export function valueEditor(kind: ColumnKind, view: EditorView): ReactNode {
   );
 }
 
-/** Spreadsheets put a line break behind a copied cell, which nobody would see in this one. */
 function pasteWhole(event: ClipboardEvent<HTMLTextAreaElement>): void {
   const { selectionEnd, selectionStart, value } = event.currentTarget;
-  const [, text] = /^(.+)\r?\n$/.exec(event.clipboardData.getData("text")) ?? [];
+  const text = copiedCell(event.clipboardData.getData("text"));
   if (!text || selectionEnd - selectionStart < value.length) return;
   event.preventDefault();
   document.execCommand("insertText", false, text);
+}
+
+/**
+ * The text of a single cell that a spreadsheet has copied. It puts a line break behind it, which nobody
+ * would see in this one, and quotes around several lines.
+ */
+function copiedCell(copied: string): string | undefined {
+  const text = copied.replace(/\r?\n$/, "");
+  if (text === copied) return undefined;
+  const inner = text.slice(1, -1);
+  const isQuoted = text === `"${inner}"` && !inner.replaceAll('""', "").includes('"');
+  if (isQuoted && /[\t\n]/.test(inner)) return inner.replaceAll('""', '"');
+  return text.includes("\n") ? undefined : text;
 }
