@@ -378,15 +378,16 @@ it("runs the block whose result one is in, and takes what is typed next into the
   first.addResultData({ type: "text", text }, { resultId: "" });
   backend!.setPosition({ lineNumber: 4, column: 3 });
   await page.getByText("answer").click();
+  // Whoever only looks or copies goes on where he was.
+  editor.current!.insertText("/**/");
+  expect(last.code).toContain("SE/**/LECT 1;");
   await editor.current!.run({ advance: true });
   expect(run.mock.calls).toEqual([[first, expect.anything()]]);
   await userEvent.keyboard("x");
-  expect(last.code).toContain("SELECT 1;x");
-
   await page.getByText("answer").click();
   await first.presentation.clearResult();
   await userEvent.keyboard("y");
-  expect(first.code).toContain("a()y");
+  expect(last.code).toContain("LECT 1;xy");
   await end();
 });
 

@@ -316,6 +316,7 @@ export class CodeEditor extends ComponentBase<CodeEditorProperties> {
     const { backend } = this;
     if (!backend) return;
     backend.trigger("run", "hideSuggestWidget", null);
+    if (!options.context) this.zones?.inUse?.bringCaret();
     await runBlock(this.runHost(backend), options);
   };
 

@@ -17,6 +17,7 @@ export type ZoneSurface = Pick<
   | "revealPosition"
   | "setPosition"
   | "setScrollTop"
+  | "trigger"
 >;
 
 /** The free space that tells a block from the next one. */
@@ -131,7 +132,7 @@ export class ResultZone extends BlockZone {
     this.observer.disconnect();
     this.block.presentation.contentHeight = this.contentHeight;
     // Whoever was in it goes on in the text.
-    if (this.zone.domNode.matches(":focus-within")) this.surface.focus();
+    if (this.hasFocus) this.surface.focus();
     super.remove(zones);
   }
 
@@ -149,14 +150,24 @@ export class ResultZone extends BlockZone {
     return this.owner.inUse === this || this.block.presentation.sets.some((set) => set.editing);
   }
 
-  /** The caret comes along: what is run or explained now is the block whose result one looks at. */
   noteFocus(): void {
-    const { block, surface } = this;
     this.owner.inUse = this;
+    // To the editor the focus is still within it, and Escape belongs to the result now.
+    this.surface.trigger("result", "hideSuggestWidget", null);
+  }
+
+  /** Whoever runs something from within the result means its block. */
+  bringCaret(): void {
+    const { block, surface } = this;
+    if (!this.hasFocus) return;
     const { lineNumber = 0 } = surface.getPosition() ?? {};
     if (lineNumber >= block.startLine && lineNumber <= block.endLine) return;
     const { endColumn, endLineNumber } = block.fullRange;
     surface.setPosition({ lineNumber: endLineNumber, column: endColumn });
+  }
+
+  private get hasFocus(): boolean {
+    return this.zone.domNode.matches(":focus-within");
   }
 
   /** Takes the height that the result needs now. Some follow what is drawn in them. */
