@@ -493,6 +493,26 @@ describe("a dialog", () => {
     expect(await saved).toBe(join(test.folder, "pressed/research.sql"));
   });
 
+  it("gives what is typed over a list without it, or over a question, to the name of a new file", async () => {
+    const window = await test.open();
+    const page = await test.page();
+    mkdirSync(join(test.folder, "chosen"));
+    writeFileSync(join(test.folder, "chosen/old.sql"), "");
+    const saved = test.shell.saveDialog(window, { start: join(test.folder, "draft.sql") });
+    await page.getByRole("option", { name: "chosen" }).click();
+    await page.keyboard.press("Enter");
+    await page.getByText("old.sql").waitFor();
+    await page.keyboard.type("Order");
+    const name = page.getByLabel("Name", { exact: true });
+    expect(await name.inputValue()).toBe("Order.sql");
+    await name.fill("old.sql");
+    await page.keyboard.press("Enter");
+    await page.getByText("exists already").waitFor();
+    await page.keyboard.type("new");
+    await page.keyboard.press("Enter");
+    expect(await saved).toBe(join(test.folder, "chosen/new.sql"));
+  });
+
   it("shows the folder of a typed path, and takes it with Enter once more", async () => {
     const window = await test.open();
     const page = await test.page();

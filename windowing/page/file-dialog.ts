@@ -84,6 +84,7 @@ export class FileDialog {
       marked: (entry) => this.onMarked(entry),
       entered: (entry, isPressed) => this.enter(entry, isPressed),
       up: () => this.goUp(),
+      notFound: (typed) => this.beginName(typed),
     });
     if (filters.length) this.list.filter(filters[0].extensions);
     this.filter.addEventListener("change", () =>
@@ -147,10 +148,10 @@ export class FileDialog {
     }
     const path = `${this.folder.path}/${entry.name}`;
     this.go(path);
-    if (!isPressed || !this.options.saving) return;
-    // Whoever points at the place of a new file types its name next.
+    if (!this.options.saving) return;
     this.entered = path;
-    this.focusName();
+    // Whoever points at the place of a new file types its name next.
+    if (isPressed) this.focusName();
   }
 
   private go(path: string): void {
@@ -239,6 +240,15 @@ export class FileDialog {
     this.name.setSelectionRange(0, this.name.value.length - this.ending.length);
   }
 
+  /** Whoever types what is not in the list, or on a button such as "Replace", names the new file. */
+  private beginName(typed: string): void {
+    if (!this.options.saving) return;
+    this.tell("");
+    this.name.value = typed + this.ending;
+    this.name.focus();
+    this.name.setSelectionRange(typed.length, typed.length);
+  }
+
   private onMarked(entry: FolderEntry | undefined): void {
     const { isReading, name, options } = this;
     if (options.saving && entry && !entry.folder && !isReading) name.value = entry.name;
@@ -266,7 +276,8 @@ export class FileDialog {
       // No name begins so: it is a path.
       path.value = key;
       path.focus();
-    } else return;
+    } else if (/^[^ ]$/.test(key) && !isText && !letter && !event.altKey) this.beginName(key);
+    else return;
     event.preventDefault();
   }
 }

@@ -33,6 +33,8 @@ export class FileList {
       /** Enter or a double click. */
       entered(entry: FolderEntry | undefined, isPressed?: boolean): void;
       up(): void;
+      /** No entry begins so. */
+      notFound(typed: string): void;
     },
   ) {
     const { view } = this.rows;
@@ -158,8 +160,11 @@ export class FileList {
 
   /** Marks the first entry that begins so. */
   private type({ key, timeStamp }: KeyboardEvent): void {
-    this.typed = (timeStamp - this.typedAt > 800 ? "" : this.typed) + key.toLowerCase();
+    this.typed = (timeStamp - this.typedAt > 800 ? "" : this.typed) + key;
     this.typedAt = timeStamp;
-    this.mark(this.shown.findIndex(({ name }) => name.toLowerCase().startsWith(this.typed)));
+    const start = this.typed.toLowerCase();
+    const place = this.shown.findIndex(({ name }) => name.toLowerCase().startsWith(start));
+    if (place < 0) this.events.notFound(this.typed);
+    else this.mark(place);
   }
 }

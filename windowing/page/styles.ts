@@ -143,6 +143,7 @@ footer button:not(.tool) { min-width: 80px; }
 .heads .size { justify-content: flex-end; }
 .heads .changed, .entry .changed { padding-left: 24px; }
 .list { flex: 1; overflow: auto; outline: 0; padding: 4px 8px; scrollbar-gutter: stable; }
+.list:focus-visible:not(:has([aria-selected=true])) { outline: 1px solid var(--focus); outline-offset: -1px; }
 .list p { padding: 24px 8px; color: var(--quiet); }
 .entry { grid-template-columns: 24px minmax(0, 1fr) 72px 200px; height: 24px; padding: 0 8px; border-radius: 4px; }
 .entry span { overflow: hidden; text-overflow: ellipsis; white-space: nowrap; }
