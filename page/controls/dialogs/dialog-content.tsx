@@ -35,7 +35,7 @@ export class DialogContent extends ComponentBase<DialogContentProperties> {
   private readonly contentRef = createRef<HTMLDivElement>();
 
   /** Who gets the focus back. */
-  private readonly formerFocus = document.activeElement;
+  private formerFocus = document.activeElement;
 
   private static count = 0;
   private readonly titleId = `dialogTitle${++DialogContent.count}`;
@@ -76,8 +76,17 @@ export class DialogContent extends ComponentBase<DialogContentProperties> {
       ];
     }
     if (frame.contains(document.activeElement)) return;
-    (field ?? mainButton ?? frame).focus({ preventScroll: true });
+    const takeFocus = () => (field ?? mainButton ?? frame).focus({ preventScroll: true });
+    takeFocus();
     field?.scrollIntoView({ block: "nearest" });
+    if (frame.contains(document.activeElement)) return;
+    // A file dialog above keeps the focus, and gives it back to what lies behind this one.
+    const follow = ({ target }: FocusEvent) => {
+      if (!frame.isConnected || frame.contains(target as Element)) return;
+      this.formerFocus = target as Element;
+      takeFocus();
+    };
+    document.addEventListener("focusin", follow, { once: true });
   }
 
   override componentWillUnmount(): void {

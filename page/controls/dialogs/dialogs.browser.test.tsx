@@ -171,6 +171,26 @@ test("a dialog keeps the focus inside and gives it back", async () => {
   await expect.poll(focused).toBe("opener");
 });
 
+test("a dialog that opened below another program's takes the focus when that gives it back", async () => {
+  const ref = createRef<Dialog>();
+  const ok = <Button key="ok" id="ok" caption="OK" isDefault />;
+  await render(
+    <>
+      <Button id="behind" caption="Behind" />
+      <Dialog ref={ref} caption="Question" actions={{ end: [ok] }} />
+    </>,
+  );
+  const above = document.body.appendChild(document.createElement("dialog"));
+  above.showModal();
+  ref.current?.open();
+  await expect.poll(() => document.getElementById("ok")).not.toBeNull();
+  above.remove();
+  document.getElementById("behind")?.focus();
+  expect(document.activeElement?.id).toBe("ok");
+  await userEvent.keyboard("{Escape}");
+  await expect.poll(() => document.activeElement?.id).toBe("behind");
+});
+
 test("a disabled dialog ignores Escape until it is enabled again", async () => {
   const ref = createRef<Dialog>();
   const dialog = (disabled: boolean) => <Dialog ref={ref} caption="Busy" disabled={disabled} />;
