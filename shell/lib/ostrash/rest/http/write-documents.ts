@@ -1,22 +1,16 @@
 import { writeJson } from "../../../../../protocol/exact-json";
 import { quoted } from "../../../../../protocol/quoted-names";
-import { changeRows } from "../../sessions/query-rows";
+import { changeRows, queryRows } from "../../sessions/query-rows";
 import type { WorkingSession } from "../../sessions/working-session";
 import { ChangedRows } from "./changed-rows";
 import { planChanges } from "./document-changes";
 import { DocumentPlan } from "./document-plan";
-import { join, ownRows, withValues } from "./filter";
+import { type Condition, join, ownRows, withValues } from "./filter";
 import { withoutNullMarks } from "./json-text";
 import { keyColumns, linkOf, type Values } from "./mapping";
 import { NewRows } from "./new-rows";
 import type { PlannedRow } from "./planned-row";
-import {
-  type Document,
-  documentsAt,
-  type FoundDocument,
-  keyRows,
-  keysPerQuery,
-} from "./read-documents";
+import { type Document, type FoundDocument, keyRows, keysPerQuery } from "./read-documents";
 import { checkOne, refused } from "./refusal";
 import { foreignKeysOf, quotedName, type StoredTable } from "./stored-tables";
 import { setValuesAside } from "./values-aside";
@@ -68,9 +62,8 @@ export class DocumentWriter {
   private async deleteRows(table: StoredTable, wanted: Values[]): Promise<number> {
     let count = 0;
     for (let start = 0; start < wanted.length; start += keysPerQuery) {
-      const part = wanted.slice(start, start + keysPerQuery).map((one) => withValues(one, "t."));
-      const { sql, values } = join("AND", [join("OR", part), ownRows(table, "t")]);
-      const source = `FROM ${quoted(table.schema, table.table)} t WHERE ${sql}`;
+      const { sql, values } = rowsWith(table, wanted.slice(start, start + keysPerQuery));
+      const source = `FROM ${quotedName(table)} t WHERE ${sql}`;
       for (const reference of table.references) {
         if (!reference.isBelow || !reference.table.allows.delete) continue;
         const columns = reference.keys.map(({ from }) => `t.${quoted(from)}`);
@@ -116,30 +109,35 @@ export class DocumentWriter {
     keyOf: (row: PlannedRow) => Values,
   ): Promise<void> {
     if (removed.length === 0) return;
-    const before = await this.present(kept, keyOf);
+    const before = await this.countRows(kept, keyOf);
     for (const table of new Set(removed.map((one) => one.table))) {
       const keys = removed.flatMap((one) => (one.table === table ? [keyOf(one.row)] : []));
       await this.delete(table, keys);
     }
     // With rows that go, the server deletes others that name them.
-    const after = await this.present(kept, keyOf);
-    const lost = before.find((row) => !after.includes(row));
-    if (lost) throw refused(lost.table, "both kept and left out");
+    const after = await this.countRows(kept, keyOf);
+    const lost = [...before].find(([table, count]) => after.get(table) !== count);
+    if (lost) throw refused(lost[0], "both kept and left out");
   }
 
-  /** Those that are there under these keys. */
-  private async present(
+  /** How many of these rows each table has. */
+  private async countRows(
     rows: PlannedRow[],
     keyOf: (row: PlannedRow) => Values,
-  ): Promise<PlannedRow[]> {
-    const present: PlannedRow[] = [];
+  ): Promise<Map<StoredTable, number>> {
+    const counts = new Map<StoredTable, number>();
     for (const table of new Set(rows.map((row) => row.table))) {
-      const own = rows.filter((row) => row.table === table);
-      const plain = { ...table, columns: [], references: [] };
-      const found = await documentsAt(this.session, plain, own.map(keyOf));
-      present.push(...own.filter((_, index) => found[index].length > 0));
+      const keys = rows.filter((row) => row.table === table).map(keyOf);
+      let count = 0;
+      for (let start = 0; start < keys.length; start += keysPerQuery) {
+        const { sql, values } = rowsWith(table, keys.slice(start, start + keysPerQuery));
+        const source = `FROM ${quotedName(table)} t WHERE ${sql}`;
+        const [row] = await queryRows(this.session, `SELECT COUNT(*) AS count ${source}`, values);
+        count += Number(row.count);
+      }
+      counts.set(table, count);
     }
-    return present;
+    return counts;
   }
 
   private async change(rows: PlannedRow[]): Promise<void> {
@@ -149,4 +147,9 @@ export class DocumentWriter {
     }
     await changes.write();
   }
+}
+
+function rowsWith(table: StoredTable, keys: Values[]): Condition {
+  const own = keys.map((key) => withValues(key, "t."));
+  return join("AND", [join("OR", own), ownRows(table, "t")]);
 }
