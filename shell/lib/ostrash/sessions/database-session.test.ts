@@ -133,13 +133,11 @@ describe("stopping a statement", () => {
       await file.execute("select 1", [], "gui.db.execute");
       return { outcome };
     };
-    await file.execute("create temp view mine as select * from t");
     await file.run("set_auto_commit", { state: false });
     const stopped = await start(1201);
     await file.run("kill_query");
     await stopped.outcome;
     expect(await file.run("get_auto_commit")).toBe(false);
-    expect(await file.rows("select * from mine")).toEqual([]);
 
     await file.execute("insert into t values (1)");
     const kept = await start(2013);

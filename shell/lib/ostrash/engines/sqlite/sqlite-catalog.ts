@@ -18,11 +18,11 @@ export class SqliteCatalog implements EngineCatalog {
 
   catalogObjects(type: string): string[] {
     if (type === "Schema") {
-      // SQLite makes the one for temporary objects as soon as somebody asks for them.
-      return this.names(
-        `select name from pragma_database_list
-         where name <> 'temp' or exists (select 1 from sqlite_temp_schema)`,
-      );
+      const names = this.names("select name from pragma_database_list");
+      // SQLite makes the one for temporary objects also when a table is renamed, or when somebody asks for them.
+      const isEmpty = (name: string) =>
+        name === "temp" && !this.names("select 1 from sqlite_temp_schema limit 1").length;
+      return names.filter((name) => !isEmpty(name));
     }
     if (type === "Collation") return this.names("select name from pragma_collation_list");
     return [];

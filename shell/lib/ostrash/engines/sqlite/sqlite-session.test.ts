@@ -334,7 +334,7 @@ it("completes the file once nobody writes, for those who copy it", async () => {
   await expect.poll(copied, { timeout: 10_000 }).toEqual([1, 2]);
 });
 
-it("reads the file that has taken the place of the opened one, unless it has tables in no file", async () => {
+it("reads the file that has taken the place of the opened one, and says when temporary tables have gone", async () => {
   const opened = await openSqlite(backend, "create table t (a); insert into t values (1)");
   const path = await pathOf(opened);
   const replace = (sql: string) => {
@@ -343,28 +343,18 @@ it("reads the file that has taken the place of the opened one, unless it has tab
   };
   const settings = ["foreign_keys", "secure_delete"];
   for (const name of settings) await opened.execute(`pragma ${name} = on`);
-  await opened.execute("create temp view doubled as select 2 * a from t");
   replace("create table t (a); insert into t values (2)");
   const tables = settings.map((name) => `pragma_${name}`);
-  expect(await opened.rows(`select a, ${settings} from t, ${tables}`)).toEqual([[2, 1, 1]]);
-  expect(await opened.rows("select * from doubled")).toEqual([[4]]);
+  expect(await opened.rows(`select * from ${tables}`)).toEqual([[1, 1]]);
+  expect(await opened.rows("select a from t")).toEqual([[2]]);
+  for (const sql of ["create temp table mine (a)", "attach ':memory:' as mine"]) {
+    await opened.execute(sql);
+    replace("create table v (a); insert into v values (4)");
+    await expect(opened.rows("select a from v")).rejects.toThrow("without temporary tables");
+    expect(await opened.rows("select a from v")).toEqual([[4]]);
+  }
   replace("create table u (a); insert into u values (3)");
   expect(await names("schema", { schema_name: "main", type: "Table" }, opened)).toEqual(["u"]);
-  replace("create table v (a); insert into v values (4)");
-  expect(await opened.rows("select a from v")).toEqual([[4]]);
-  await opened.execute("attach ':memory:' as mine");
-  replace("create table v (a); insert into v values (5)");
-  await expect(opened.rows("select a from v")).rejects.toThrow("stays with the former one");
-  expect(await opened.rows("select a from v")).toEqual([[4]]);
-  await opened.execute("detach mine");
-  expect(await opened.rows("select a from v")).toEqual([[5]]);
-  await opened.execute("insert into v values (6)");
-  await opened.execute("create temp table mine (a)");
-  replace("create table t (a)");
-  const rows = () => opened.rows("select a from v, (select count(*) from mine)");
-  await expect(rows()).rejects.toThrow("stays with the former one");
-  expect(await rows()).toEqual([[5], [6]]);
-  await expect(opened.run("start_transaction")).rejects.toThrow("Open the connection again");
 });
 
 it("reads a copy that was written over the opened file, also with as many changes", async () => {

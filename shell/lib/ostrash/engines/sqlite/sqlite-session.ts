@@ -31,9 +31,8 @@ export class SqliteSession implements EngineSession {
   private implicitTransactions = false;
   /** Another file has taken the place of the one whose rows the user has seen. */
   private isUnseen = false;
-  /** The user was told that the rows are those of a replaced file. */
-  private knowsFormer = false;
-  private knownViews: string[] = [];
+  /** Temporary tables went with it, and the user has not been told yet. */
+  private hasLostTables = false;
 
   constructor(private target: ConnectionTarget) {
     this.open();
@@ -53,6 +52,10 @@ export class SqliteSession implements EngineSession {
 
   execute(sql: string, params: unknown[], sink: ResultSink, forPage = false): void {
     this.follow();
+    if (this.hasLostTables) {
+      this.hasLostTables = false;
+      throw new Error(`${replaced} The session has begun anew, without temporary tables.`);
+    }
     const wasInTransaction = this.inTransaction();
     try {
       if (forPage) this.runForPage(sql, params, sink);
@@ -99,19 +102,11 @@ export class SqliteSession implements EngineSession {
 
   /** A transaction locks the file for others, and they know neither attached nor temporary schemas. */
   hasObjectsOfItsOwn(): boolean {
-    if (this.database.inTransaction) return true;
-    // This alone needs no file, which could be locked.
-    if (this.database.prepare("pragma database_list").all().length === 1) return false;
-    try {
-      return this.withoutWaiting(() => this.objects.catalogObjects("Schema").length > 1);
-    } catch {
-      return true;
-    }
+    return this.database.inTransaction || this.schemas().length > 1;
   }
 
   attached(): Record<string, string> {
-    const schemas = this.database.pragma("database_list") as { name: string; file: string }[];
-    const others = schemas.filter(({ file, name }) => file && name !== "main" && name !== "temp");
+    const others = this.schemas().filter(({ file, name }) => file && name !== "main");
     return Object.fromEntries(others.map(({ file, name }) => [name, file]));
   }
 
@@ -126,24 +121,7 @@ export class SqliteSession implements EngineSession {
       "secure_delete",
     ];
     const read = (name: string) => this.database.pragma(name, { simple: true });
-    const pragmas = names.map((name) => `pragma ${name} = ${read(name)}`);
-    return [...this.temporaryViews(), ...pragmas];
-  }
-
-  /** Unlike tables, they and their triggers hold no rows, and can be made again. */
-  private temporaryViews(): string[] {
-    const schemas = this.database.pragma("database_list") as { name: string }[];
-    if (!schemas.some(({ name }) => name === "temp")) return [];
-    // SQLite keeps the statements without the word.
-    const sql = `select 'create temp ' || substr(sql, length('create ') + 1)
-      from sqlite_temp_schema where type in ('view', 'trigger') order by rowid`;
-    try {
-      const read = () => this.database.prepare(sql).pluck().all() as string[];
-      this.knownViews = this.withoutWaiting(read);
-    } catch {
-      // Somebody writes into the file, and they are as before.
-    }
-    return this.knownViews;
+    return names.map((name) => `pragma ${name} = ${read(name)}`);
   }
 
   startTransaction(): void {
@@ -167,8 +145,14 @@ export class SqliteSession implements EngineSession {
   rest(): void {
     this.letGo();
     if (!this.database.open || this.database.inTransaction) return;
+    const patience = this.database.pragma("busy_timeout", { simple: true });
     // While others are at work in the file, it has time until the next rest.
-    this.withoutWaiting(() => this.files.emptyLogs());
+    this.database.pragma("busy_timeout = 0");
+    try {
+      this.files.emptyLogs();
+    } finally {
+      this.database.pragma(`busy_timeout = ${patience}`);
+    }
   }
 
   close(): void {
@@ -181,16 +165,6 @@ export class SqliteSession implements EngineSession {
       // What the file lacks stays in the log beside it, and every reader takes it from there.
     } finally {
       this.database.close();
-    }
-  }
-
-  private withoutWaiting<Result>(work: () => Result): Result {
-    const patience = this.database.pragma("busy_timeout", { simple: true });
-    this.database.pragma("busy_timeout = 0");
-    try {
-      return work();
-    } finally {
-      this.database.pragma(`busy_timeout = ${patience}`);
     }
   }
 
@@ -235,10 +209,7 @@ export class SqliteSession implements EngineSession {
     const isWriting = !statement.readonly || /^(commit|end|release)$/.test(command);
     if (isWriting && (this.isUnseen || this.files.isMoved)) throw this.movedFile();
     // Before it writes what was typed into a grid, the page asks for settings and defaults.
-    if (statement.reader && !/\bpragma/i.test(sql)) {
-      this.isUnseen = false;
-      this.tellOfFormer();
-    }
+    if (statement.reader && !/\bpragma/i.test(sql)) this.isUnseen = false;
     if (beginsTransaction && !this.database.inTransaction && changesData(statement)) {
       this.startTransaction();
     }
@@ -288,13 +259,7 @@ export class SqliteSession implements EngineSession {
     this.files = new OpenedFiles(this.database);
     this.objects = new SqliteCatalog(this.database);
     this.unreadLetters = new UnreadLetters(this.database);
-    for (const sql of settings) {
-      try {
-        this.database.exec(sql);
-      } catch {
-        // The table of a trigger has gone.
-      }
-    }
+    for (const sql of settings) this.database.exec(sql);
   }
 
   /** Without a file that has gone since: it would be made anew. */
@@ -321,44 +286,33 @@ export class SqliteSession implements EngineSession {
   /** While a replaced file is open, SQLite reads the new one as if it were as long, also for others. */
   private letGo(): void {
     if (!this.database.open || this.database.inTransaction || !this.files.isReplaced) return;
-    if (this.hasTablesInNoFile()) return;
     this.target = { ...this.target, attached: this.attached(), settings: this.settings() };
-    this.close();
+    this.hasLostTables ||= this.schemas().some(({ file }) => !file);
     this.isUnseen = true;
+    this.close();
   }
 
-  /** Rows of a file that nobody else sees any more are not to be taken for those of the new one. */
-  private tellOfFormer(): void {
-    const { knowsFormer } = this;
-    this.knowsFormer = this.files.isReplaced;
-    if (this.knowsFormer && !knowsFormer) throw this.movedFile();
-  }
-
-  /** They would go with the session. */
-  private hasTablesInNoFile(): boolean {
-    const sql = `select 1 from pragma_database_list where file = '' and name <> 'temp'
-      union all select 1 from sqlite_temp_schema where type = 'table'`;
-    return this.database.prepare(sql).get() !== undefined;
+  private schemas(): { name: string; file: string }[] {
+    return this.database.pragma("database_list") as { name: string; file: string }[];
   }
 
   private movedFile(cause?: unknown): Error {
-    if (!this.isUnseen && !this.files.isReplaced) {
-      return new Error("The database file has been moved or deleted since it was opened.", {
-        cause,
-      });
-    }
-    const wayOut = this.isUnseen
-      ? "Look at its rows before you change them."
-      : this.database.inTransaction
-        ? "Roll back the open transaction, which belongs to the former one."
-        : "This session stays with the former one, since it has tables that lie in no file. Open the connection again to work with the new one.";
-    return new Error(`Another file has taken the place of the opened one. ${wayOut}`, { cause });
+    const wayOut = this.database.inTransaction
+      ? "Roll back the open transaction, which belongs to the former one."
+      : "Look at its rows before you change them.";
+    const message =
+      this.isUnseen || this.files.isReplaced
+        ? `${replaced} ${wayOut}`
+        : "The database file has been moved or deleted since it was opened.";
+    return new Error(message, { cause });
   }
 
   private changes(): number {
     return this.database.prepare("select changes()").pluck().get() as number;
   }
 }
+
+const replaced = "Another file has taken the place of the opened one.";
 
 /** Statements that cannot run inside a transaction or that control it themselves. */
 const outsideTransactions =
