@@ -25,7 +25,8 @@ function prepareScriptService(): void {
     ...typescriptDefaults.getCompilerOptions(),
     target: typescript.ScriptTarget.ESNext,
     module: typescript.ModuleKind.ESNext,
-    strictNullChecks: true,
+    // They would find fault with `const list = []; list.push(1)`, where no types are declared.
+    strictNullChecks: false,
     // One service reads both languages.
     allowJs: true,
     checkJs: true,

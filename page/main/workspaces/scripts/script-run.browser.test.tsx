@@ -184,7 +184,8 @@ it("tells the editor what is in scope, and what is not", async () => {
   const forget = addScriptLibrary(scriptRuntimeDeclarations, "runtime");
   const code = `const rows = await runSql("SELECT 1 AS a"); print(rows[0].a); $.rows = rows;
     runSqlIterative("SELECT 1", ({ rows }) => print(rows)); PieGraph.render(rows, PieGraphLayout.Pie);
-    Graph.render({ series: [{ type: "bar", id: "b", data: [{ a: "x", b: 1 }] }] }); document;`;
+    Graph.render({ series: [{ type: "bar", id: "b", data: [{ a: "x", b: 1 }] }] });
+    const list = []; list.push([1].at(-1).toFixed()); let best = null; best = rows[0]; document;`;
   for (const language of ["javascript", "typescript"]) {
     const messages = async () =>
       (await checkScript(write(code, language))).map(({ message }) => message);
