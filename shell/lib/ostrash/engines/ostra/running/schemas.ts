@@ -1,5 +1,6 @@
+import { quoted } from "../../../../../../protocol/quoted-names";
 import { serverError } from "../errors";
-import { quoteName } from "../pieces/translation";
+import { quoteName, type Translation } from "../pieces/translation";
 import type { StatementOf } from "../reading/statement";
 import type { Run, ServerSession } from "../session/server-session";
 import { requireTables } from "../session/table-rights";
@@ -95,6 +96,7 @@ export function createView(session: ServerSession, node: StatementOf<"create vie
   const home = session.currentSchema || schema;
   const t = session.translation();
   t.ownDepth = 1;
+  t.stars = new Map();
   const { columns } = translateView(t, { ...node.definition, definer: "" }, home);
   // Even its columns would tell of what is closed.
   requireTables(session, t);
@@ -108,11 +110,24 @@ export function createView(session: ServerSession, node: StatementOf<"create vie
   if (twice !== undefined) throw serverError("duplicateColumn", twice);
   const definition = {
     ...node.definition,
+    query: {
+      ...node.definition.query,
+      text: withNamedColumns(node.definition.query.text, t.stars),
+    },
     duality: node.isDuality ? dualityObject(t, node.definition.query, home) : undefined,
     schema: home,
     definer: ownDefiner(session, node.definition.definer),
   };
   changeStructure(session, schema, () => schemas.save(schema, "view", definition));
+}
+
+/** A view keeps its columns when its tables get others. */
+function withNamedColumns(text: string, stars: NonNullable<Translation["stars"]>): string {
+  const last = [...stars].sort(([one], [other]) => other - one);
+  return last.reduce((rest, [start, { columns, end }]) => {
+    const names = columns.map((path) => quoted(...path)).join(", ");
+    return rest.slice(0, start) + names + rest.slice(end);
+  }, text);
 }
 
 /** ANALYZE, CHECK and OPTIMIZE answer a line for each table. */

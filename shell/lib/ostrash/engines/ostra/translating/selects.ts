@@ -249,7 +249,14 @@ function translateItem(
   scope: Scope,
 ): Item[] {
   if (node.kind === "star") {
-    return scope.star(node.path).map(({ column, kept, sql }) => ({
+    const found = scope.star(node.path);
+    if (t.depth === t.ownDepth && t.sourceText[node.end - 1] === "*") {
+      // Only tables of one name need their schemas.
+      const isUnique = new Set(scope.sources.map(({ name }) => name)).size === scope.sources.length;
+      const columns = found.map(({ path }) => (isUnique ? path.slice(-2) : path));
+      t.stars?.set(node.start, { end: node.end, columns });
+    }
+    return found.map(({ column, kept, sql }) => ({
       piece: { sql, kept, type: column.type, column: column.column, effects: ofRow },
       column: { ...column, origin: undefined },
     }));

@@ -281,6 +281,27 @@ it("gives no two constraints the same name", () => {
   expect(client.error("CREATE VIEW v AS SELECT a, b AS A FROM t")).toMatch(/^1060/);
 });
 
+it("leaves a view its columns when its tables get others", () => {
+  client.run("CREATE TABLE parts (id INT, name TEXT)");
+  client.run("CREATE TABLE stock (id INT, amount INT)");
+  client.run("INSERT INTO parts VALUES (1, 'é')");
+  client.run("INSERT INTO stock VALUES (1, 5)");
+  client.run("CREATE VIEW named (part, label) AS SELECT * FROM parts");
+  client.run(`CREATE VIEW listed AS SELECT 'é' AS e, d.*, (SELECT COUNT(*) FROM stock) AS n
+    FROM (SELECT * FROM parts RIGHT JOIN stock USING (id)) AS d WHERE EXISTS (SELECT * FROM named)`);
+  client.run("CREATE SCHEMA elsewhere");
+  client.run("CREATE TABLE elsewhere.parts LIKE parts");
+  client.run(
+    "CREATE VIEW both_parts AS SELECT * FROM parts LEFT JOIN elsewhere.parts USING (id, name)",
+  );
+  const views = ["named", "listed", "both_parts"];
+  const rows = () => views.map((name) => client.rows(`SELECT * FROM ${name}`));
+  const before = rows();
+  client.run("ALTER TABLE parts ADD COLUMN place INT DEFAULT 7 FIRST");
+  client.run("ALTER TABLE stock ADD COLUMN place INT DEFAULT 8 FIRST");
+  expect(rows()).toEqual(before);
+});
+
 it("counts no further than the column's type goes", () => {
   client.run("CREATE TABLE t (id TINYINT UNSIGNED AUTO_INCREMENT PRIMARY KEY)");
   client.run("INSERT INTO t VALUES (254), (NULL)");
