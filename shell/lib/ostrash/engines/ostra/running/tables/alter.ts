@@ -1,3 +1,4 @@
+import { quoted } from "../../../../../../../protocol/quoted-names";
 import { serverError } from "../../errors";
 import { shown, withDefaultsMoved } from "../../pieces/stamps";
 import { quoteName, type StoredTable, type Translation } from "../../pieces/translation";
@@ -10,6 +11,7 @@ import type { ColumnType } from "../../types/column-type";
 import type { ColumnDefinition, ForeignKey, TableDefinition } from "../../types/definitions";
 import { findNamed, sameName } from "../../types/names";
 import { emptyValue } from "../../types/store";
+import { foreignKeyLine } from "../../types/table-statement";
 import { changeStructure, schemaForChange } from "../structure";
 import {
   build,
@@ -276,7 +278,14 @@ function rebuild(
   if (hasNew && session.settings.get("", "foreign_key_checks")) {
     const wrong = database
       .prepare(`PRAGMA ${alias}.foreign_key_check(${quoteName(definition.name)})`)
-      .all();
-    if (wrong.length > 0) throw serverError("missingParent");
+      .get() as { fkid: bigint } | undefined;
+    // SQLite counts them from the last.
+    const key = wrong && definition.foreignKeys.at(-1 - Number(wrong.fkid))!;
+    if (key) {
+      throw serverError(
+        "missingParent",
+        ` (${quoted(schema, definition.name)}, ${foreignKeyLine(key)})`,
+      );
+    }
   }
 }

@@ -258,6 +258,15 @@ it("leads foreign keys to a column that gets a new name, and takes none from the
   expect(client.error("ALTER TABLE t DROP PRIMARY KEY")).toMatch(/^1553/);
 });
 
+it("names the new foreign key that rows do not keep", () => {
+  client.run("CREATE TABLE t (id INT PRIMARY KEY)");
+  client.run("CREATE TABLE child (a INT, b INT, c INT)");
+  client.run("INSERT INTO t VALUES (1)");
+  client.run("INSERT INTO child VALUES (1, 1, 1), (2, 1, 1)");
+  const keys = ["a", "b", "c"].map((name) => `ADD FOREIGN KEY (${name}) REFERENCES t (id)`);
+  expect(client.error(`ALTER TABLE child ${keys}`)).toContain("`child_fk_1` FOREIGN KEY (`a`)");
+});
+
 it("refuses rows whose table of parents is gone", () => {
   client.run("CREATE TABLE t (id INT PRIMARY KEY)");
   client.run("CREATE TABLE child (t_id INT, FOREIGN KEY (t_id) REFERENCES t (id))");
