@@ -21,10 +21,14 @@ async function check(block: ExecutionContext, knowsNames: boolean): Promise<Diag
     service.getSyntacticDiagnostics(file.name),
     knowsNames ? service.getSemanticDiagnostics(file.name) : [],
   ]);
-  return found.flat().map(({ category, length = 0, messageText, start = 0 }) => {
+  const faults = found.flat().filter(({ code }) => !asksForTypes(code));
+  return faults.map(({ category, length = 0, messageText, start = 0 }) => {
     return { start, length, severity: category, message: messageOf(messageText) };
   });
 }
+
+/** Scripts need not declare the types that the service could not find out. */
+const asksForTypes = (code: number) => code >= 7000 && code < 8000;
 
 function messageOf(text: string | MessageChain): string {
   if (typeof text === "string") return text;

@@ -25,8 +25,9 @@ function prepareScriptService(): void {
     ...typescriptDefaults.getCompilerOptions(),
     target: typescript.ScriptTarget.ESNext,
     module: typescript.ModuleKind.ESNext,
-    // They would find fault with `const list = []; list.push(1)`, where no types are declared.
-    strictNullChecks: false,
+    strictNullChecks: true,
+    // Only so may `const list = []` and `let best = null` take values later.
+    noImplicitAny: true,
     // One service reads both languages.
     allowJs: true,
     checkJs: true,

@@ -185,12 +185,14 @@ it("tells the editor what is in scope, and what is not", async () => {
   const code = `const rows = await runSql("SELECT 1 AS a"); print(rows[0].a); $.rows = rows;
     runSqlIterative("SELECT 1", ({ rows }) => print(rows)); PieGraph.render(rows, PieGraphLayout.Pie);
     Graph.render({ series: [{ type: "bar", id: "b", data: [{ a: "x", b: 1 }] }] });
-    const list = []; list.push([1].at(-1).toFixed()); let best = null; best = rows[0]; document;`;
+    const list = []; list.push(1); let best = null; best = rows[0]; const add = (a, b) => a + b;
+    [1].find((one) => one > 1).toFixed(); document;`;
   for (const language of ["javascript", "typescript"]) {
     const messages = async () =>
       (await checkScript(write(code, language))).map(({ message }) => message);
     // The service hears of the library a little later.
-    await expect.poll(messages).toEqual([expect.stringContaining("Cannot find name 'document'")]);
+    const faults = ["Object is possibly 'undefined'", "Cannot find name 'document'"];
+    await expect.poll(messages).toEqual(faults.map((fault) => expect.stringContaining(fault)));
   }
   // Names of former blocks, as in a console.
   expect(await checkSyntax(write("former + 1", "javascript"))).toEqual([]);
