@@ -72,8 +72,6 @@ async function unreadable(source: Source, all: NamedObject[], errors: number[]) 
 const commandDenied = 1142;
 const missingParts = [1054, 1146, 1305, 1356, 1449];
 
-export const brokenViewsCheck = "broken_views";
-
 const checks: Check[] = [
   {
     id: "reserved_names",
@@ -156,20 +154,12 @@ const checks: Check[] = [
     },
   },
   {
-    id: brokenViewsCheck,
+    id: "broken_views",
     title: "Views that cannot be used",
     description: "They refer to tables, columns or accounts that do not exist.",
     level: Level.WARNING,
     choices: [ignore, excludeObject],
-    find: async ({ isChosen, source }) => {
-      const rows = await source.query(
-        "SELECT table_schema AS s, table_name AS t FROM information_schema.views",
-      );
-      const views = rows.map(
-        ({ s, t }): NamedObject => ({ kind: "view", schema: String(s), name: String(t) }),
-      );
-      return unreadable(source, views.filter(isChosen), missingParts);
-    },
+    find: ({ isChosen, source }) => brokenViews(source, isChosen),
   },
   {
     id: "missing_definers",
@@ -204,6 +194,17 @@ export async function unreadableTables(source: Source, isChosen: Chosen) {
   if (await source.holdsEverywhere(["SELECT"])) return [];
   const all = (await tables(source, baseTables)).filter(isChosen);
   return unreadable(source, all, [commandDenied]);
+}
+
+/** Those that cannot be used at the source itself. */
+export async function brokenViews(source: Source, isChosen: Chosen): Promise<NamedObject[]> {
+  const rows = await source.query(
+    "SELECT table_schema AS s, table_name AS t FROM information_schema.views",
+  );
+  const views = rows.map(
+    ({ s, t }): NamedObject => ({ kind: "view", schema: String(s), name: String(t) }),
+  );
+  return unreadable(source, views.filter(isChosen), missingParts);
 }
 
 /** Tables whose parent stays behind, and then those whose parent is one of these. */

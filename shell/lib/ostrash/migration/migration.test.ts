@@ -97,6 +97,17 @@ it("finds what needs something that is left out, before the work and once more w
   ]);
 });
 
+it("copies a view that has become useless at the source since the checks", async () => {
+  await source.execute("create view shop.stale as select colors from shop.products");
+  await open();
+  await plan({ tables: ["`shop`.price_changes"] }, "EXCLUDE_OBJECT");
+  await source.execute("alter table shop.products rename column colors to shades");
+  await run("work_start");
+  expect(await ended()).toMatchObject({ status: "finished" });
+  const { data } = await run("fetch_logs", { sub_step_id: 3010 });
+  expect(data).toContain('WARNING: The view "shop.stale" cannot be used');
+});
+
 it("says why the checks have failed", async () => {
   const engine = join(backend.folder, "engines/ostra");
   await source.execute("create database damaged");

@@ -17,7 +17,6 @@ import { type ChecksData, runChecks } from "./checks";
 import { type BrokenObject, runCopying } from "./copying/tasks";
 import { fault, Plan, planOrder } from "./plan";
 import {
-  brokenViews,
   checksStep,
   excludedByChecks,
   previewStep,
@@ -113,7 +112,6 @@ export class OpenProject {
       sourceInfo: { host, port, version: this.serverInfo?.version ?? "" },
       selection,
       accounts: accounts.filter((one) => selection.hasAccount(one)),
-      brokenViews: brokenViews(this.plan.get(Id.MIGRATION_CHECKS)),
       ...this.migrationType,
       profile: this.profile,
       region: this.region,

@@ -12,7 +12,6 @@ import {
 import { EngineError, errorCode } from "../engines/engine";
 import {
   areRunning,
-  brokenViewsCheck,
   type ChecksData,
   excludeObject,
   type FoundIssue,
@@ -148,14 +147,6 @@ export function excludedByChecks(checks: MigrationSubStepState): NamedObject[] {
   return issues
     .filter(({ checkId }) => resolutions[checkId] === excludeObject)
     .flatMap(({ found }) => found);
-}
-
-/** Views that are migrated although they cannot be used. */
-export function brokenViews(checks: MigrationSubStepState): string[] {
-  const issues = ((checks.data as ChecksData | undefined)?.issues ?? []) as FoundIssue[];
-  return issues
-    .filter(({ checkId }) => checkId === brokenViewsCheck)
-    .flatMap(({ found }) => found.map(({ schema, name }) => `${schema}.${name}`));
 }
 
 /** Answers with all that is going to happen, once everything before is settled. */

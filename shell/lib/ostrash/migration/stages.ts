@@ -13,7 +13,7 @@ import { waitSeconds } from "../cloud/clock";
 import { EngineError, errorCode } from "../engines/engine";
 import { addedServers } from "../engines/ostra/session/added-server";
 import { DatabaseSession, type SessionServices } from "../sessions/database-session";
-import { chosenObjects, unreadableTables } from "./checks";
+import { brokenViews, chosenObjects, unreadableTables } from "./checks";
 import { setReadOnly } from "./copying/follow";
 import { takeBack } from "./copying/load";
 import { readManifest } from "./copying/manifest";
@@ -33,8 +33,6 @@ export interface Job {
   sourceInfo: { host: string; port: number; version: string };
   selection: Selection;
   accounts: string[];
-  /** Views that the checks have found unusable, as "schema.name". */
-  brokenViews: string[];
   type: MigrationType;
   connectivity: MigrationConnectivity;
   profile: CloudProfile;
@@ -307,9 +305,11 @@ async function exportData(work: StageWork): Promise<void> {
   const { source, accounts } = job;
   progress({ message: "Checking the rights of the source account…" });
   // The copies are made from the server's files, which know no rights.
-  const [unreadable] = await source.whileWanted(signal, async () =>
-    unreadableTables(source, await chosenObjects(source, job.selection)),
-  );
+  const [[unreadable], broken] = await source.whileWanted(signal, async () => {
+    const isChosen = await chosenObjects(source, job.selection);
+    const unreadable = await unreadableTables(source, isChosen);
+    return [unreadable, await brokenViews(source, isChosen)];
+  });
   if (unreadable) {
     const { schema, name } = unreadable;
     throw new Error(`The source account may not read the table "${schema}.${name}".`);
@@ -317,17 +317,17 @@ async function exportData(work: StageWork): Promise<void> {
   log(`Exporting from ${job.sourceInfo.host}:${job.sourceInfo.port}`);
   // Of a dump that is gone. Parts of two would not fit together.
   takeBack(targetOf(work), job.target.database.adminUsername);
-  await copy(work, { name: "dump", args: { ...(await dumpTask(work)), accounts } });
+  const args = { ...(await dumpTask(work)), brokenViews: broken, accounts };
+  await copy(work, { name: "dump", args });
 }
 
 const dumpTask = async (work: StageWork) => {
-  const { source, selection, brokenViews } = work.job;
+  const { source, selection } = work.job;
   return {
     source: source.folder,
     dump: dumpOf(work),
     selection: selection.toJSON(),
     visible: await source.visible(),
-    brokenViews,
   };
 };
 

@@ -76,7 +76,7 @@ export async function dumpSchemas(
   signal.throwIfAborted();
   keepSchemas(dump, chosen);
   const isWhole = leftOut.length === 0 && schemasLeftOut.length === 0;
-  if (!isWhole) await leaveOut(dump, leftOut, only ? undefined : brokenViews, signal, log);
+  if (!isWhole) await leaveOut(dump, leftOut, brokenViews, signal, log);
   keepAccounts(dump, accounts);
   const schemas: DumpedSchema[] = [];
   for (const schema of chosen) {

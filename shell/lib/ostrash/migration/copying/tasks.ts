@@ -43,8 +43,8 @@ export interface BrokenObject {
 
 export interface DumpTask extends Omit<RehearseTask, "folder"> {
   dump: string;
-  /** Views that could not be used at the source either, as "schema.name". */
-  brokenViews: string[];
+  /** Views that cannot be used at the source either. Without a list nothing is checked. */
+  brokenViews?: NamedObject[];
   accounts: string[];
 }
 

@@ -30,7 +30,7 @@ export async function leaveOut(
   dump: string,
   objects: NamedObject[],
   /** Those that could not be used before; without a list nothing is checked. */
-  brokenViews: string[] | undefined,
+  brokenViews: NamedObject[] | undefined,
   signal: AbortSignal,
   log: (line: string) => void,
 ): Promise<void> {
@@ -41,7 +41,7 @@ export async function leaveOut(
         .broken()
         .filter(({ object }) => object.kind === "trigger")
         .map(({ object }) => described(object)),
-      ...(brokenViews ?? []).map((one) => `The view "${one}"`),
+      ...(brokenViews ?? []).map(described),
     ]);
     server.drop(objects, signal, log);
     if (!brokenViews) return;
