@@ -15,7 +15,8 @@ export function copyCells(
   textOf = valueText,
 ): void {
   const isText = (event.target as Element).closest(editableParts);
-  if (event.defaultPrevented || isText || !getSelection()?.isCollapsed) return;
+  // A double click selects something also where no text can be selected.
+  if (event.defaultPrevented || isText || getSelection()?.toString()) return;
 
   const rows = cells().map((row) => row.map((cell) => textOf(cell)));
   if (rows.length > 0) {

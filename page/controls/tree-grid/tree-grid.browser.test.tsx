@@ -355,7 +355,8 @@ describe("by keyboard", () => {
 
   test("a tree opens, closes and uses its branches, and copies where the user is", async () => {
     const options = { ...treeOptions, selectionType: SelectionType.Multi };
-    await show({ tableData: tree(), options, onCellClick: (_event, used) => log(used.getValue()) });
+    const onCellClick = (_event: unknown, used: CellComponent) => log(used.getValue());
+    const { host } = await show({ tableData: tree(), options, onCellClick });
     const selected = () => idsOf(ref.current!.getSelectedRows());
     await userEvent.keyboard("{Tab}{ArrowDown}{ArrowDown}{ArrowRight}{ArrowRight}");
     expect(selected()).toEqual(["b1"]);
@@ -369,6 +370,11 @@ describe("by keyboard", () => {
 
     await userEvent.keyboard("b{Shift>}{ArrowDown}{/Shift}");
     expect(await copied()).toBe("b\nc");
+
+    // In the client, a double click finds no text to select.
+    host.style.userSelect = "none";
+    await userEvent.dblClick(cell(host, "c"));
+    expect(await copied()).toBe("c");
   });
 
   test("Space ticks the row where the user is, unless it belongs to a name", async () => {
