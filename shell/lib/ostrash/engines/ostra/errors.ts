@@ -112,6 +112,7 @@ const messages = {
     1442,
     "Can't update table '%' in stored function/trigger because it is already used by statement which invoked this stored function/trigger.",
   ],
+  viewRecursion: [1462, "`%`.`%` contains view recursion"],
   noHandler: [1645, "RESIGNAL when handler not active"],
   fetchVariables: [1328, "Incorrect number of FETCH variables"],
   columnTwice: [1110, "Column '%' specified twice"],

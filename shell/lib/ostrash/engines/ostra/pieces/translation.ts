@@ -200,7 +200,7 @@ export class Translation {
   depth = 0;
   /** How deep the statement's own text lies: that of a view which is being made is one further down. */
   ownDepth = 0;
-  /** For a view that is being made: where its text says "*", and the names of the columns there. */
+  /** For a view that is being made: where its text says "*" or TABLE, and the names of the columns there. */
   stars?: Map<number, { end: number; columns: string[][] }>;
   /** IGNORE turns errors about values into warnings. */
   lenient = false;

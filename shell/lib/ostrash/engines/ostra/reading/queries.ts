@@ -124,8 +124,8 @@ function readQueryBlock(cursor: Cursor): Query {
     return { ...query, start, end: cursor.end };
   }
   if (cursor.take("TABLE")) {
-    const from: TableSource = { kind: "table", ...cursor.objectName() };
     const star: Expression = { kind: "star", path: [], start, end: cursor.end };
+    const from: TableSource = { kind: "table", ...cursor.objectName() };
     const select: Select = {
       kind: "select",
       distinct: false,

@@ -100,6 +100,9 @@ export function createView(session: ServerSession, node: StatementOf<"create vie
   const { columns } = translateView(t, { ...node.definition, definer: "" }, home);
   // Even its columns would tell of what is closed.
   requireTables(session, t);
+  if ([...t.tables.values()].some(({ table }) => table.definition === known)) {
+    throw serverError("viewRecursion", schema, name);
+  }
   if (node.definition.columns.length > 0 && node.definition.columns.length !== columns.length) {
     throw serverError("viewColumns");
   }
@@ -126,7 +129,8 @@ function withNamedColumns(text: string, stars: NonNullable<Translation["stars"]>
   const last = [...stars].sort(([one], [other]) => other - one);
   return last.reduce((rest, [start, { columns, end }]) => {
     const names = columns.map((path) => quoted(...path)).join(", ");
-    return rest.slice(0, start) + names + rest.slice(end);
+    const list = rest[end - 1] === "*" ? names : `SELECT ${names} FROM`;
+    return rest.slice(0, start) + list + rest.slice(end);
   }, text);
 }
 

@@ -250,11 +250,13 @@ function translateItem(
 ): Item[] {
   if (node.kind === "star") {
     const found = scope.star(node.path);
-    if (t.depth === t.ownDepth && t.sourceText[node.end - 1] === "*") {
-      // Only tables of one name need their schemas.
-      const isUnique = new Set(scope.sources.map(({ name }) => name)).size === scope.sources.length;
-      const columns = found.map(({ path }) => (isUnique ? path.slice(-2) : path));
-      t.stars?.set(node.start, { end: node.end, columns });
+    if (t.stars && t.depth === t.ownDepth && node.end > node.start) {
+      // Only tables of one name need their schemas, and an alias can be the name of another table.
+      const isClear = (path: string[]) => scope.find(path).length === 1;
+      const columns = found.map(({ path }) => [path.slice(-2), path].find(isClear));
+      if (columns.every((path) => path !== undefined)) {
+        t.stars.set(node.start, { end: node.end, columns });
+      }
     }
     return found.map(({ column, kept, sql }) => ({
       piece: { sql, kept, type: column.type, column: column.column, effects: ofRow },

@@ -303,12 +303,26 @@ it("leaves a view its columns when its tables get others", () => {
   client.run(
     "CREATE VIEW both_parts AS SELECT * FROM parts LEFT JOIN elsewhere.parts USING (id, name)",
   );
-  const views = ["named", "listed", "both_parts"];
+  client.run("CREATE VIEW whole AS (TABLE parts) LIMIT 1");
+  client.run("CREATE VIEW paired (a, b, c, d) AS SELECT * FROM parts JOIN elsewhere.PARTS");
+  client.run("INSERT INTO elsewhere.parts VALUES (2, 'b')");
+  const views = ["named", "listed", "both_parts", "whole", "paired"];
   const rows = () => views.map((name) => client.rows(`SELECT * FROM ${name}`));
   const before = rows();
   client.run("ALTER TABLE parts ADD COLUMN place INT DEFAULT 7 FIRST");
   client.run("ALTER TABLE stock ADD COLUMN place INT DEFAULT 8 FIRST");
   expect(rows()).toEqual(before);
+  // No names tell these apart.
+  client.run("CREATE VIEW alike (a, b, c, d) AS SELECT * FROM named AS parts JOIN elsewhere.parts");
+  expect(client.rows("SELECT * FROM alike")).toEqual([[1, "é", 2, "b"]]);
+});
+
+it("makes no view of itself", () => {
+  client.run("CREATE VIEW one AS SELECT 1 AS a");
+  client.run("CREATE VIEW two AS SELECT * FROM one");
+  expect(client.error("ALTER VIEW one AS SELECT * FROM one")).toMatch(/^1462/);
+  expect(client.error("CREATE OR REPLACE VIEW one AS SELECT * FROM two")).toMatch(/^1462/);
+  expect(client.rows("SELECT * FROM two")).toEqual([[1]]);
 });
 
 it("counts no further than the column's type goes", () => {
