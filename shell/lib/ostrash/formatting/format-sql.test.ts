@@ -219,12 +219,18 @@ it.each<[string, string, string, Partial<FormatOptions>?]>([
   [
     "a program whose block has no BEGIN like others",
     "create trigger t before update on b for each row if new.a then set new.b = if(c, 1, 2); end if;create procedure p() deterministic while a do set a = 1; end while;create procedure q() l: loop leave l; end loop;",
-    "CREATE TRIGGER t BEFORE UPDATE ON b FOR EACH ROW\nIF new.a THEN\n    SET new.b = IF(c, 1, 2);\nEND IF;\nCREATE PROCEDURE p() DETERMINISTIC\nWHILE a DO\n    SET a = 1;\nEND WHILE;\nCREATE PROCEDURE q() l:\nLOOP\n    LEAVE l;\nEND LOOP;",
+    "CREATE TRIGGER t BEFORE UPDATE ON b FOR EACH ROW\nIF new.a THEN\n    SET new.b = IF(c, 1, 2);\nEND IF;\nCREATE PROCEDURE p() DETERMINISTIC\nWHILE a DO\n    SET a = 1;\nEND WHILE;\nCREATE PROCEDURE q()\nl: LOOP\n    LEAVE l;\nEND LOOP;",
   ],
   [
     "a long query like others when it is explained or that of a procedure or cursor",
-    "explain select a from t;explain select a from t where b;create procedure q() select a from t for update;create procedure p() begin declare c cursor for select a from t where b; end;",
-    "EXPLAIN SELECT a FROM t;\nEXPLAIN\nSELECT a\nFROM t\nWHERE b;\nCREATE PROCEDURE q()\nSELECT a\nFROM t\nFOR UPDATE;\nCREATE PROCEDURE p()\nBEGIN\n    DECLARE c CURSOR FOR\n        SELECT a\n        FROM t\n        WHERE b;\nEND;",
+    "explain select a from t;explain select a from t where b;create procedure q() no sql select a from t for update;create procedure p() begin declare c cursor for select a from t where b; end;",
+    "EXPLAIN SELECT a FROM t;\nEXPLAIN\nSELECT a\nFROM t\nWHERE b;\nCREATE PROCEDURE q() NO SQL\nSELECT a\nFROM t\nFOR UPDATE;\nCREATE PROCEDURE p()\nBEGIN\n    DECLARE c CURSOR FOR\n        SELECT a\n        FROM t\n        WHERE b;\nEND;",
+    { maxInlineLength: 25 },
+  ],
+  [
+    "a query behind parameters, and none behind the columns of an index",
+    "create procedure p(a int) select a from t;create fulltext index i on t (a) with parser p;",
+    "CREATE PROCEDURE p(a INT)\nSELECT a\nFROM t;\nCREATE FULLTEXT INDEX i ON t (a) WITH parser p;",
     { maxInlineLength: 25 },
   ],
   ["the case as it was", "Select a From t", "Select a\nFrom t", { keywordCase: "preserve" }],

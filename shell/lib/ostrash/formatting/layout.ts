@@ -11,7 +11,7 @@ import {
   nest,
   wordOf,
 } from "./nodes";
-import { layOutProgram } from "./program-layout";
+import { endsHead, isProgram, layOutProgram } from "./program-layout";
 import { layOutTable } from "./table-layout";
 import type { Token } from "./tokens";
 
@@ -57,7 +57,6 @@ const isLineOfComment = (node: Node | undefined) =>
 
 const queryStarts = new Set(["SELECT", "WITH", "INSERT", "REPLACE", "UPDATE", "DELETE", "VALUES"]);
 const explains = new Set(["EXPLAIN", "DESCRIBE", "DESC"]);
-const headEnds = new Set(["AS", "FOR", "ROW", "DO"]);
 const joinWords = new Set(["NATURAL", "LEFT", "RIGHT", "INNER", "CROSS", "OUTER", "JOIN"]);
 const logicalClauses = new Set(["WHERE", "HAVING", "JOIN"]);
 const logicalWords = new Set(["AND", "OR", "XOR"]);
@@ -202,10 +201,12 @@ export class Layout {
 /** Where the query begins that a statement explains, or that a view, cursor, trigger or event is made of. */
 function queryIn(nodes: Node[]): number {
   const isExplained = explains.has(wordOf(nodes[0]));
+  const ofProgram = isProgram(nodes.map(firstToken));
   return nodes.findIndex((_, index) => {
-    const before = nodes[index - 1];
-    const isBehindHead = isExplained ? index > 0 : isGroup(before) || headEnds.has(wordOf(before));
-    return isBehindHead && isQuery(nodes.slice(index));
+    if (index === 0) return false;
+    const before = lastToken(nodes[index - 1]);
+    const isBehindHead = ["AS", "FOR"].includes(before.word) || (ofProgram && endsHead(before));
+    return (isExplained || isBehindHead) && isQuery(nodes.slice(index));
   });
 }
 

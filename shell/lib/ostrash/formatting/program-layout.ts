@@ -10,6 +10,12 @@ const otherBlocks = new Set(["IF", "CASE", "LOOP", "WHILE", "REPEAT"]);
 /** What the head of a program can end with: "FOR EACH ROW", "DO", parameters, a characteristic or a label. */
 const headEnd = /^(ROW|DO|\)|DETERMINISTIC|SQL|DATA|DEFINER|INVOKER|:)$/i;
 
+export const endsHead = ({ text }: Token) => headEnd.test(text);
+
+/** By the words that a statement begins with. */
+export const isProgram = (tokens: Token[]) =>
+  tokens.slice(0, 8).some(({ word }) => programs.has(word));
+
 /**
  * A stored program with a block, from its CREATE to the end of the block: a line for each
  * statement, indented by the blocks around it.
@@ -19,13 +25,15 @@ export function layOutProgram(
   start: number,
   layout: Layout,
 ): { text: string; end: number } | undefined {
-  if (tokens[start].word !== "CREATE") return undefined;
-  if (!tokens.slice(start, start + 8).some((token) => programs.has(token.word))) return undefined;
+  if (tokens[start].word !== "CREATE" || !isProgram(tokens.slice(start, start + 8))) {
+    return undefined;
+  }
   let begin = start;
   for (let before = tokens[start]; !startsBlock(tokens[begin], before); begin++) {
     if (!tokens[begin] || tokens[begin].kind === "semicolon") return undefined;
     if (!isComment(tokens[begin])) before = tokens[begin];
   }
+  if (tokens[begin - 1].text === ":") begin -= 2;
   let text = layout.flow(tokens.slice(start, begin), 0);
   const blocks: string[] = [];
   let position = begin;
@@ -44,7 +52,7 @@ export function layOutProgram(
 
 function startsBlock(token: Token | undefined, before: Token): boolean {
   if (token?.word === "BEGIN") return true;
-  return token !== undefined && otherBlocks.has(token.word) && headEnd.test(before.text);
+  return token !== undefined && otherBlocks.has(token.word) && endsHead(before);
 }
 
 /** A step ends with its semicolon or with the word that opens a block. */
