@@ -396,6 +396,13 @@ it("keeps the editor open with a text that is no value, and says why", async () 
   expect(set.editing?.rowChanges.get(0)?.changes).toEqual([{ field: "2", value: btoa("B") }]);
 });
 
+it("says why also below the last row, where new ones stand", async () => {
+  set.add({ rows: rows(6, 15) });
+  await cell("20").dblClick();
+  await userEvent.keyboard("1,5{Enter}");
+  await expect.element(page.getByRole("alert")).toBeInViewport({ ratio: 1 });
+});
+
 it("takes no part of what was typed for the whole", async () => {
   await cell("2").dblClick();
   await userEvent.keyboard("12a{Enter}");

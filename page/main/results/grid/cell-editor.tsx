@@ -178,6 +178,9 @@ export class CellEditor {
         edit.problem = errorText(error);
         this.draw();
         this.focus();
+        // It hangs below the cell, which can be in the last row, as in each new one.
+        const problem = host.querySelector(".cellProblem");
+        problem?.scrollIntoView({ block: "nearest", inline: "nearest" });
         return false;
       }
     }
