@@ -108,6 +108,22 @@ it("copies a view that has become useless at the source since the checks", async
   expect(data).toContain('WARNING: The view "shop.stale" cannot be used');
 });
 
+it("checks again before it leaves out what may have been mended meanwhile", async () => {
+  await open();
+  await settle(1010, { sourceUri: "root@localhost:3306", password: "" });
+  await settle(1020, { type: "cold", connectivity: "" });
+  const { values } = await submit(1021);
+  const tables = { include: [], exclude: ["`shop`.price_changes"] };
+  await settle(1021, { ...values, filter: { ...values.filter, tables } });
+  await submit(1030, { runChecks: true });
+  const isDone = { data: { check_status: "DONE" } };
+  await expect.poll(() => submit(1030)).toMatchObject(isDone);
+  await source.execute("drop trigger shop.keep_old_price");
+  await submit(1030, { runChecks: true, issueResolution: { missing_parts: "EXCLUDE_OBJECT" } });
+  const isMended = { status: "READY_TO_COMMIT", data: { issues: [] } };
+  await expect.poll(() => submit(1030)).toMatchObject(isMended);
+});
+
 it("says why the checks have failed", async () => {
   const engine = join(backend.folder, "engines/ostra");
   await source.execute("create database damaged");

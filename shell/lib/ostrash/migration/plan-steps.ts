@@ -126,10 +126,11 @@ export function checksStep(control: ChecksControl): PlanStep {
         ({ checkId, choices }) => choices.length > 0 && !choices.includes(resolved[checkId]),
       );
       if (isOpen) return { values, status: Status.IN_PROGRESS };
-      // Others may need what is left out now.
-      const isOld = (data.issues as FoundIssue[]).some(
-        ({ checkId, isLeftOut }) => isLeftOut !== (resolved[checkId] === excludeObject),
-      );
+      // Others may need what is left out now, and what was to be left out may have been mended.
+      const isOld = (data.issues as FoundIssue[]).some(({ checkId, isLeftOut }) => {
+        const isToLeaveOut = resolved[checkId] === excludeObject;
+        return isLeftOut !== isToLeaveOut || (isToLeaveOut && runChecks);
+      });
       if (!isOld) return { values };
       control.start(resolved);
       return { values, status: Status.IN_PROGRESS };
