@@ -49,7 +49,8 @@ export function lossesOf({ pages, tabs }: Closing): Losses {
   };
 }
 
-export type Leaving = "close the tab" | "close the tabs" | "close the window" | "log out";
+export type Leaving =
+  "close the tab" | "close the tabs" | `close "${string}"` | "close the window" | "log out";
 
 /** One question for everything, and the answer that allows it. Nothing when nothing is lost. */
 export function closingQuestion(

@@ -172,7 +172,7 @@ it("asks once for all that would be lost, and closes nothing unless that is give
   expect(await workplace.closePage(page)).toBe(false);
   expect(confirm.mock.calls).toEqual([
     [
-      "A statement is still running. A transaction is open and will be rolled back. There are unsaved documents. Do you want to discard them and close the tabs?",
+      'A statement is still running. A transaction is open and will be rolled back. There are unsaved documents. Do you want to discard them and close "Shop"?',
       "Discard",
       "Cancel",
     ],

@@ -324,7 +324,11 @@ export class Workplace implements OpenTabs {
     if (all.some((each) => this.asking.has(each))) return false;
     for (const each of all) this.asking.add(each);
     try {
-      const what = closing.tabs.length > 1 ? "close the tabs" : "close the tab";
+      const [page, another] = closing.pages;
+      // The page on the screen can be another one, with unsaved documents of its own.
+      const several =
+        page && !another ? (`close "${page.entry.caption}"` as const) : "close the tabs";
+      const what = closing.tabs.length > 1 ? several : "close the tab";
       if (!(await this.mayLose(closing, what))) return false;
       await this.remove(closing);
     } finally {
