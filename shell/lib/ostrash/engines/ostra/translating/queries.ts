@@ -43,7 +43,7 @@ import { condition, expression } from "./expressions";
 import { decided, type Keys, keysOf } from "./grouping";
 import { hasSubQuery, withSubtotals } from "./rollup";
 import { type CommonTable, type OutputColumn, pathOf, Scope, type Source } from "./scope";
-import { translateSelect } from "./selects";
+import { hasStar, translateSelect, withoutStars } from "./selects";
 
 export interface TranslatedQuery {
   sql: string;
@@ -77,9 +77,11 @@ function translateBody(t: Translation, query: Query, scope: Scope): TranslatedQu
   switch (query.kind) {
     case "select":
       if (!query.rollup) return translateSelect(t, query, scope);
-      // Without subtotals it tells first which of its columns the sub-queries mean.
-      if (hasSubQuery(query)) translateSelect(t, { ...query, rollup: false }, scope);
-      return translateQuery(t, withSubtotals(t, query, scope), scope.parent);
+      // Without subtotals it tells first which of its columns the stars and sub-queries mean.
+      if (hasStar(query) || hasSubQuery(query)) {
+        translateSelect(t, { ...query, rollup: false }, scope);
+      }
+      return translateQuery(t, withSubtotals(t, withoutStars(query, scope), scope), scope.parent);
     case "set":
       return translateSet(t, query, scope);
     case "rows":

@@ -45,7 +45,7 @@ export function translateSelect(
   const items = query.items.flatMap((item) => translateItem(t, item, scope));
   scope.clause = "where clause";
   const where = query.where && condition(t, scope, query.where);
-  const plain = withoutStars(query, scope, items);
+  const plain = withoutStars(query, scope);
   const clauses = new Clauses(t, plain, scope, items, (filter) => from + and(where, filter));
   const { pieces, select } = clauses.translate();
   const names = items.map(({ column }) => column.name);
@@ -231,17 +231,20 @@ function itemsBeforeColumns({ group = [], items }: Select, shown: Item[]): Set<s
 }
 
 /** The same query with the columns that its stars stand for. */
-function withoutStars(query: Select & QueryTail, scope: Scope, items: Item[]): Select & QueryTail {
-  if (!query.items.some(({ expression: node }) => node.kind === "star")) return query;
+export function withoutStars(query: Select & QueryTail, scope: Scope): Select & QueryTail {
+  if (!hasStar(query)) return query;
   const at = { start: 0, end: 0 };
-  const all = query.items.flatMap((item): SelectItem[] => {
+  const items = query.items.flatMap((item): SelectItem[] => {
     if (item.expression.kind !== "star") return [item];
     return scope
       .star(item.expression.path)
       .map(({ path }) => ({ expression: { kind: "column", path, ...at } }));
   });
-  return { ...query, items: all.slice(0, items.length) };
+  return { ...query, items };
 }
+
+export const hasStar = ({ items }: Select) =>
+  items.some(({ expression }) => expression.kind === "star");
 
 function translateItem(
   t: Translation,
