@@ -261,6 +261,17 @@ it("shows a text in one line while it is typed, beside the headers of its column
   expect(area.scrollWidth).toBe(area.clientWidth);
 });
 
+it("shows all lines of a text that is opened in the last row", async () => {
+  set.add({ rows: [...rows(6, 20), { ...rows(26, 1)[0], 1: "line\n".repeat(7) }] });
+  await cell("26").click();
+  await userEvent.keyboard("{ArrowRight}{Enter}");
+  const [area, field] = [".resultGrid .tabulator-tableholder", "textarea"].map((name) =>
+    document.querySelector(name)!.getBoundingClientRect(),
+  );
+  expect(field.height).toBeGreaterThan(100);
+  expect(field.bottom).toBeLessThanOrEqual(area.bottom);
+});
+
 it("takes a text whole that becomes larger than the grid while it is typed", async () => {
   const place = document.querySelector<HTMLElement>(".resultHost")!.parentElement!;
   Object.assign(place.style, { width: "300px", height: "130px" });

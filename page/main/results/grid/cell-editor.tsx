@@ -329,7 +329,7 @@ const composedText = (host: HTMLElement) => host.querySelector<HTMLElement>(".co
 function fitIntoView(host: HTMLElement): void {
   host.scrollIntoView({ block: "nearest", inline: "nearest" });
   const area = host.closest(".tabulator-tableholder")!;
-  const start = area.getBoundingClientRect().left;
+  const { left: start, top } = area.getBoundingClientRect();
   const { left, right } = host.getBoundingClientRect();
   const rooms = { left: right - start, right: start + area.clientWidth - left };
   const growsLeft = rooms.right < widestText && rooms.left > rooms.right;
@@ -337,6 +337,9 @@ function fitIntoView(host: HTMLElement): void {
   const room = growsLeft ? rooms.left : rooms.right;
   host.style.setProperty("--widest-text", `${Math.min(widestText, room)}px`);
   host.style.setProperty("--highest-text", `${Math.min(highestText, area.clientHeight)}px`);
+  // In one of the last rows, only the first lines would be seen.
+  const { bottom } = host.firstElementChild!.getBoundingClientRect();
+  area.scrollTop += Math.max(0, bottom - top - area.clientHeight);
 }
 
 /** In pixels. */
