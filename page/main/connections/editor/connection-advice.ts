@@ -32,6 +32,10 @@ const advices: Advice[] = [
     say: () => "Open the connection: you are asked for a new password there.",
   },
   {
+    codes: [1049],
+    say: () => "Change or clear the default schema in the connection's settings.",
+  },
+  {
     dbType: DBType.Ostra,
     codes: [2002, 2003, 2005],
     say: ({ socket }) =>
