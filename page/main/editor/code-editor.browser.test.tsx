@@ -124,6 +124,30 @@ it.each(["meanwhile", "after it"])(
   },
 );
 
+it("keeps in view what is typed while the results of others come above it", async () => {
+  const state = createNotebook(`${"\n".repeat(23)}SELECT 1;`);
+  const ends: (() => void)[] = [];
+  const run = async (block: ExecutionContext) => {
+    await new Promise<void>((resolve) => ends.push(resolve));
+    const text = [{ type: MessageType.Info, content: "line\n".repeat(9) }];
+    block.addResultData({ type: "text", text }, { resultId: "" });
+  };
+  const { editor, end } = await showEditor(state, { onScriptExecution: run });
+  const { backend } = editor.current!;
+  backend!.setPosition({ lineNumber: 24, column: 10 });
+  await userEvent.keyboard(
+    "{Control>}{Enter}{/Control}SELECT 2;{Control>}{Enter}{/Control}SELECT 3",
+  );
+  await expect.poll(() => ends.length).toBe(2);
+  for (const [index, finish] of ends.entries()) {
+    finish();
+    await expect.poll(() => page.getByText("line").elements().length).toBe(index + 1);
+    const caret = () => backend!.getScrolledVisiblePosition(backend!.getPosition()!)!.top;
+    await expect.poll(caret).toBeLessThan(490);
+  }
+  await end();
+});
+
 it("takes nobody out of a block later who had moved on in it when it had run", async () => {
   const state = createNotebook("insert(1)", "javascript");
   const { promise: over, resolve: finish } = Promise.withResolvers<void>();

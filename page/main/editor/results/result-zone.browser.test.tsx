@@ -8,6 +8,7 @@ function showResults(count: number, rowCount: number) {
   const accessor = { addZone: (zone: editor.IViewZone) => String(shown.push(zone)) };
   const surface = {
     changeViewZones: (change) => change(accessor as editor.IViewZoneChangeAccessor),
+    hasTextFocus: () => false,
   } as ZoneSurface;
   const rows = Array.from({ length: rowCount });
   const blocks = Array.from({ length: count }, () => {

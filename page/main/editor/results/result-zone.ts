@@ -14,6 +14,7 @@ export type ZoneSurface = Pick<
   | "getPosition"
   | "getScrollTop"
   | "getTopForLineNumber"
+  | "hasTextFocus"
   | "revealPosition"
   | "setPosition"
   | "setScrollTop"
@@ -30,6 +31,16 @@ const margins = 4 + gap;
 const rowsOutOfView = 200_000;
 /** Even a small result takes its time whenever the page is drawn: it counts as so many rows. */
 const smallResult = 10_000;
+
+/** Who writes below results that come or grow still sees what he writes. */
+export function keepCaretInView(surface: ZoneSurface, change: () => void): void {
+  const isBelowView = () =>
+    surface.getBottomForLineNumber(surface.getPosition()?.lineNumber ?? 1) >
+    surface.getScrollTop() + surface.getLayoutInfo().height;
+  const isWriting = surface.hasTextFocus() && !isBelowView();
+  change();
+  if (isWriting && isBelowView()) surface.revealPosition(surface.getPosition()!);
+}
 
 /** The place below a block in the editor. It is free as long as there is no result. */
 class BlockZone {
@@ -225,6 +236,12 @@ export class ResultZone extends BlockZone {
   }
 
   private updateHeight(): void {
+    // Who drags its edge or maximizes it looks there.
+    if (this.dragged || this.block.presentation.maximizedResult) this.takeHeight();
+    else keepCaretInView(this.surface, () => this.takeHeight());
+  }
+
+  private takeHeight(): void {
     const { surface, zone } = this;
     const growth = this.height - zone.heightInPx;
     const { maximizedResult } = this.block.presentation;
@@ -302,11 +319,13 @@ export class ResultZones {
     this.letRowsGo();
     const moved = [...this.zones.values()].filter((zone) => zone.hasMoved);
     if (gone.length + added.length + moved.length === 0) return false;
-    this.surface.changeViewZones((accessor) => {
-      for (const zone of gone) zone.remove(accessor);
-      for (const zone of moved) zone.moveWithBlock(accessor);
-      for (const zone of added) zone.add(accessor);
-    });
+    keepCaretInView(this.surface, () =>
+      this.surface.changeViewZones((accessor) => {
+        for (const zone of gone) zone.remove(accessor);
+        for (const zone of moved) zone.moveWithBlock(accessor);
+        for (const zone of added) zone.add(accessor);
+      }),
+    );
     return gone.length + added.length > 0;
   }
 
