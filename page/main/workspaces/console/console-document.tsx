@@ -170,11 +170,10 @@ export class ConsoleDocument implements OpenDocument {
       });
       if (!isStarted) return;
     }
-    const { lostTransactions: former = 0 } = this.work.prompt ?? {};
+    const { lostTransactions } = this.work;
     await this.work.run(block, commands, signal);
-    const { lostTransactions = 0 } = this.work.prompt ?? {};
     // What waits was meant for the session or transaction that has gone, and would be committed without it.
-    if (!this.backend.hasSession || lostTransactions > former) this.stop();
+    if (!this.backend.hasSession || this.work.lostTransactions > lostTransactions) this.stop();
   }
 
   private followSchema(): void {

@@ -76,6 +76,11 @@ export class ConsoleWork {
 
   constructor(private readonly backend: ShellInterfaceShellSession) {}
 
+  /** Of this session, without having been asked for. */
+  get lostTransactions(): number {
+    return this.prompt?.lostTransactions ?? 0;
+  }
+
   async run(
     block: ExecutionContext,
     commands: Promise<Command[]>,
@@ -100,10 +105,13 @@ export class ConsoleWork {
       block.addText({ type, content, language: "ansi" });
       return;
     }
+    const { lostTransactions } = this;
     for (const { index, language, text } of commands) {
       if (signal.aborted || (language && !(await this.switchTo(language)))) return;
       const isDone = await this.execute(text, block, index, signal);
-      if (!isDone && Settings.get("editor.stopOnErrors", true)) return;
+      // What comes next would be committed without all that came before.
+      const isCutOff = this.lostTransactions > lostTransactions;
+      if (!isDone && (isCutOff || Settings.get("editor.stopOnErrors", true))) return;
     }
   }
 

@@ -151,7 +151,9 @@ it("runs reports, and sets its options", async () => {
 it("tells what it can do and where it is connected, and ends the connection", async () => {
   expect(await answer("\\help")).toContain("\\\\disconnect");
   await answer("\\sql KILL CONNECTION_ID()");
-  expect(await answer("\\sql SELECT 1")).toContain("\\\\reconnect opens another one");
+  for (const command of ["\\sql SELECT 1", "\\use shop", "\\status"]) {
+    expect(await answer(command)).toContain("\\\\reconnect opens another one");
+  }
   await answer("\\reconnect");
   expect(await answer("\\status")).toContain("root@localhost:3306");
   await answer("\\disconnect");

@@ -97,7 +97,7 @@ export class Console {
   }
 
   private get status(): string {
-    const { currentSchema, info, target } = this.connected;
+    const { currentSchema, info, target } = this.session;
     const { db_file: file } = target.options;
     return [
       `Connected to:    ${file ?? addressOf(target.options)}`,
@@ -173,8 +173,8 @@ export class Console {
       }
       case "use":
       case "u":
-        await this.connected.call("setCurrentSchema", rest.replace(/^`(.*)`$/s, "$1"));
-        request.send({ info: `Default schema set to \`${this.connected.currentSchema}\`.` });
+        await this.session.call("setCurrentSchema", rest.replace(/^`(.*)`$/s, "$1"));
+        request.send({ info: `Default schema set to \`${this.session.currentSchema}\`.` });
         return;
       case "disconnect":
         await this.connected.close();
@@ -223,10 +223,10 @@ export class Console {
       replies.add(readPacket(json));
       return undefined;
     };
-    const { isOpen, target } = this.connected;
-    if (!isOpen) throw new Error(lostText);
+    const { session } = this;
+    const { target } = session;
     if (target.dbType !== "Ostra" || !isRestStatement(sql)) {
-      return this.connected.execute(sql, params, packetSize, add);
+      return session.execute(sql, params, packetSize, add);
     }
     if (this.rest?.serviceSession.target !== target) {
       const { moduleSessions, sessions } = this.context;
@@ -250,5 +250,11 @@ export class Console {
   private get connected(): DatabaseSession {
     if (!this.database) throw new Error("Not connected.");
     return this.database;
+  }
+
+  /** For all that needs it to be there still. */
+  private get session(): DatabaseSession {
+    if (!this.connected.isOpen) throw new Error(lostText);
+    return this.connected;
   }
 }
