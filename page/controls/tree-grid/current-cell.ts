@@ -218,6 +218,14 @@ export class CurrentCell {
       return;
     }
 
+    const isForAll = isCommandKey(event) && !shiftKey && key === KeyboardKeys.A;
+    if (isForAll && this.options().selectionType === SelectionType.Multi) {
+      event.preventDefault();
+      this.grid.selectRow("active");
+      this.tellSelection();
+      return;
+    }
+
     const isFirst = key === KeyboardKeys.ArrowUp && this.place?.row === 0;
     if (isFirst && !shiftKey && !isCommandKey(event) && this.enterHeader()) {
       event.preventDefault();

@@ -467,6 +467,8 @@ describe("by keyboard", () => {
     expect(selected()).toEqual(["r2", "r3", "r4"]);
     await userEvent.keyboard("{Shift>}{ArrowUp}{ArrowUp}{ArrowUp}{/Shift}");
     expect(selected()).toEqual(["r1", "r2"]);
+    await userEvent.keyboard("{Control>}a{/Control}");
+    expect(selected()).toHaveLength(9);
   });
 
   test.each([
