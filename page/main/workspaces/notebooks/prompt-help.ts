@@ -1,6 +1,7 @@
 /** What a notebook answers to \help, by the language of the block. Markdown; nothing for others. */
 export function promptHelp(_topic: string, language: string): string | undefined {
-  return texts.get(language);
+  // SQLite has a language of its own, and the same prompt.
+  return texts.get(language === "sql" ? "ostra" : language);
 }
 
 const scriptHelp = (mode: string, switches: string, calls: readonly string[]): string => {
