@@ -50,3 +50,29 @@ it("draws only the last ones of many small results", () => {
   expect(drawn()).toContain(40);
   expect(drawn()).not.toContain(10);
 });
+
+it("leaves what is below a result in place when that gets lower, also at the end of the text", () => {
+  let scrollTop = 0;
+  const shown: editor.IViewZone[] = [];
+  const end = () => 600 + shown[0].heightInPx! + 18 - 300;
+  const accessor = {
+    addZone: (zone: editor.IViewZone) => String(shown.push(zone)),
+    layoutZone: () => surface.setScrollTop(Math.min(scrollTop, end())),
+  };
+  const surface = {
+    changeViewZones: (change) => change(accessor as unknown as editor.IViewZoneChangeAccessor),
+    getScrollTop: () => scrollTop,
+    setScrollTop: (top) => {
+      scrollTop = top;
+    },
+    getTopForLineNumber: () => 600,
+  } as Partial<ZoneSurface> as ZoneSurface;
+  const presentation = { data: { sets: [], output: [{}] }, sets: [], currentHeight: 350 };
+  const block = { endLine: 1, presentation } as unknown as ExecutionContext;
+  const zones = new ResultZones(surface, () => {});
+  zones.update([block]);
+  scrollTop = end();
+  presentation.currentHeight = 40;
+  zones.of(block)!.follow(null);
+  expect(scrollTop).toBe(end());
+});

@@ -249,12 +249,12 @@ export class ResultZone extends BlockZone {
     this.wasMaximized = maximizedResult;
     if (growth === 0 && !isMaximizedNow) return;
     const top = surface.getTopForLineNumber(zone.afterLineNumber);
-    const isAbove = top < surface.getScrollTop();
+    const scrollTop = surface.getScrollTop();
     zone.heightInPx += growth;
     surface.changeViewZones((zones) => zones.layoutZone(this.id));
     if (isMaximizedNow) surface.setScrollTop(top);
-    // What the user reads stays where it is.
-    else if (isAbove) surface.setScrollTop(surface.getScrollTop() + growth);
+    // What the user reads stays where it is. At the end of a shorter text the editor has scrolled already.
+    else if (top < scrollTop) surface.setScrollTop(scrollTop + growth);
     else if (!this.dragged && this.shownAt === surface.getScrollTop()) this.comeIntoView();
   }
 
