@@ -207,6 +207,8 @@ describe("a split container", () => {
     expect(sizes()).toEqual([260, 240, 100]);
     expect(log).toHaveBeenCalledOnce();
     expect(ref.current!.getPaneSize("left")).toBeCloseTo(260, 0);
+    // What is typed next goes where it went before.
+    expect(document.activeElement).toBe(document.body);
 
     // The last pane has a fixed size.
     await drag(500, 560);

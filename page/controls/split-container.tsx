@@ -138,6 +138,8 @@ export class SplitContainer extends ComponentBase<SplitContainerProperties> {
         thickness={this.props.splitterSize}
         onPointerDown={(event) => this.startDrag(event, index)}
         onPointerMove={this.handlePointerMove}
+        // Whoever types goes on where he was.
+        onMouseDown={(event) => event.preventDefault()}
         role="separator"
         aria-orientation={this.isHorizontal ? "vertical" : "horizontal"}
         aria-label="Resize"

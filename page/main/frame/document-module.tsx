@@ -192,8 +192,12 @@ export class DocumentModule extends Component<
     );
   }
 
-  override componentDidUpdate(): void {
+  override componentDidUpdate(_: unknown, { hasSideBar }: DocumentModuleState): void {
     this.report.update();
+    const isHidden = hasSideBar && !this.state.hasSideBar;
+    // Whoever was in the side bar goes on in the document.
+    if (isHidden && document.activeElement === document.body)
+      this.workplace.tab?.document.focus?.();
     if (isDesktopHost()) this.listed.update();
   }
 
