@@ -8,6 +8,16 @@ export function pressCell(cell: CellComponent): void {
   cell.getElement().dispatchEvent(new MouseEvent(type, { bubbles: true, cancelable: true }));
 }
 
+/** The browser would copy a text that is still marked elsewhere, as in an editor, while a cell has the focus. */
+export function listenToCopying(area: HTMLElement, copy: (event: ClipboardEvent) => void): void {
+  area.addEventListener("copy", copy);
+  area.addEventListener("focusin", ({ relatedTarget }) => {
+    const selection = getSelection();
+    const isElsewhere = !area.contains(relatedTarget as Element | null);
+    if (isElsewhere && selection?.type === "Range") selection.collapse(area);
+  });
+}
+
 /** Puts the values of cells on the clipboard, as spreadsheets take them. */
 export function copyCells(
   event: ClipboardEvent,

@@ -1,7 +1,7 @@
 import type { CellComponent, ColumnComponent, RowComponent, Tabulator } from "tabulator-tables";
 import { KeyboardKeys, SelectionType } from "../../base";
 import { announce } from "../announce";
-import { copyCells, isCommandKey, pressCell } from "./cells";
+import { copyCells, isCommandKey, listenToCopying, pressCell } from "./cells";
 import { HeaderKeys } from "./header-keys";
 import { internalsOf, positionOf } from "./internals";
 import type { TreeGridOptions } from "./options";
@@ -74,7 +74,7 @@ export class CurrentCell {
       const column = this.columns.findIndex((each) => each.getElement() === header);
       this.moveTo({ row: 0, column });
     });
-    area.addEventListener("copy", this.handleCopy);
+    listenToCopying(area, this.handleCopy);
     grid.on("cellClick", (_event, cell) => {
       this.remember(cell);
       this.moveTo(this.place!);

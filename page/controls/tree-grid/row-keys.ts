@@ -1,7 +1,7 @@
 import type { RowComponent, Tabulator } from "tabulator-tables";
 import { KeyboardKeys, SelectionType } from "../../base";
 import { nextEntry, TypedText } from "../current-entry";
-import { copyCells, isCommandKey, pressCell } from "./cells";
+import { copyCells, isCommandKey, listenToCopying, pressCell } from "./cells";
 import { HeaderKeys } from "./header-keys";
 import { internalsOf } from "./internals";
 import type { TreeGridOptions } from "./options";
@@ -22,7 +22,7 @@ export class RowKeys {
     this.area = internalsOf(grid).rowManager.element;
     this.area.addEventListener("keydown", this.handleKey);
     this.headers = new HeaderKeys(grid, () => this.area.focus());
-    this.area.addEventListener("copy", this.handleCopy);
+    listenToCopying(this.area, this.handleCopy);
     grid.on("rowSelectionChanged", this.tellRow);
     grid.on("renderComplete", this.tellRow);
     grid.on("cellEdited", this.returnFocus);

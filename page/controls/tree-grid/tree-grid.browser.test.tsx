@@ -355,6 +355,9 @@ describe("by keyboard", () => {
 
   test("a tree opens, closes and uses its branches, and copies where the user is", async () => {
     const options = { ...treeOptions, selectionType: SelectionType.Multi };
+    const elsewhere = document.body.appendChild(document.createElement("p"));
+    elsewhere.textContent = "marked in another text";
+    document.getSelection()!.selectAllChildren(elsewhere);
     const onCellClick = (_event: unknown, used: CellComponent) => log(used.getValue());
     const { host } = await show({ tableData: tree(), options, onCellClick });
     const selected = () => idsOf(ref.current!.getSelectedRows());
@@ -370,6 +373,7 @@ describe("by keyboard", () => {
 
     await userEvent.keyboard("b{Shift>}{ArrowDown}{/Shift}");
     expect(await copied()).toBe("b\nc");
+    elsewhere.remove();
 
     // In the client, a double click finds no text to select.
     host.style.userSelect = "none";

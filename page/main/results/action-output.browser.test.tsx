@@ -71,7 +71,11 @@ it("copies what is selected, or else all", async () => {
   const copy = vi.spyOn(requisitions, "writeToClipboard").mockResolvedValue();
   await show({ content: "one\u00a0two", index: 0 }, { content: "three" });
   const button = document.querySelector<HTMLElement>(".copyButton")!;
+  const elsewhere = document.body.appendChild(document.createElement("p"));
+  elsewhere.textContent = "marked elsewhere";
+  document.getSelection()!.selectAllChildren(elsewhere);
   await userEvent.click(button);
+  elsewhere.remove();
   await userEvent.dblClick(page.getByText("three"));
   document.getSelection()!.selectAllChildren(page.getByText("three").element());
   await userEvent.click(button);

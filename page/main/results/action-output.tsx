@@ -130,7 +130,7 @@ export class ActionOutput extends Component<ActionOutputProperties> {
 
   private selectStatement(statementIndex: number): void {
     // Who has just marked some text wants to copy it.
-    if (!document.getSelection()?.isCollapsed) return;
+    if (this.markedText) return;
     const { contextId = "" } = this.props;
     void requisitions.execute("editorSelectStatement", { contextId, statementIndex });
   }
@@ -155,11 +155,16 @@ export class ActionOutput extends Component<ActionOutputProperties> {
     return [rows, rows.closest(".scrolled")].filter((box) => box !== null);
   }
 
-  private readonly copiedText = (): string => {
+  /** Not what is marked elsewhere, as in the editor. */
+  private get markedText(): string {
     const selection = document.getSelection();
-    const isOwn = selection && !selection.isCollapsed;
+    const isOwn = selection && this.hostRef.current!.contains(selection.anchorNode);
+    return isOwn ? selection.toString() : "";
+  }
+
+  private readonly copiedText = (): string => {
     // biome-ignore lint/performance/useDomNodeTextContent: as the user sees it, with line breaks
-    const text = isOwn ? selection.toString() : this.hostRef.current!.innerText;
+    const text = this.markedText || this.hostRef.current!.innerText;
     // A number stands in a column of its own.
     return text.replaceAll("\u00a0", " ").replaceAll(/^(#\d+: )\n/gm, "$1");
   };
