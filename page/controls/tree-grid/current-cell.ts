@@ -56,6 +56,8 @@ function nextCell(
 export class CurrentCell {
   /** By its row, which sorting moves. */
   private current?: { row: RowComponent; column: number };
+  /** What Escape has left. */
+  private former?: { row: RowComponent; column: number };
   /** The rows' scroll area: the Tab stop while no cell is current. */
   private readonly area: HTMLElement;
   private readonly headers: HeaderKeys;
@@ -172,6 +174,16 @@ export class CurrentCell {
     return this.current && { row: positionOf(this.current.row) - 1, column: this.current.column };
   }
 
+  /** Where arrows begin without a current cell: in view, and not at the top of a thousand rows. */
+  private get start(): CellPlace {
+    const { column = 0, row: left } = this.former ?? {};
+    const row = left?.getElement().isConnected ? left : this.grid.getRows("visible")[0];
+    return {
+      row: row ? positionOf(row) - 1 : 0,
+      column: Math.min(column, this.columns.length - 1),
+    };
+  }
+
   private get cell(): CellComponent | undefined {
     const { place } = this;
     const row = place && this.rows.at(place.row + 1);
@@ -234,6 +246,7 @@ export class CurrentCell {
 
     const { hasTabInCells } = this.options();
     if (hasTabInCells && event.key === KeyboardKeys.Escape && this.current) {
+      this.former = this.current;
       this.current = undefined;
       this.focus();
       return;
@@ -247,7 +260,7 @@ export class CurrentCell {
       page: Math.max(1, Math.floor(this.area.clientHeight / rowHeight) - 1),
     };
     const { place } = this;
-    const next = place ? nextCell(event, place, size) : { row: 0, column: 0 };
+    const next = place ? nextCell(event, place, size) : this.start;
     if (!next || size.rows === 0 || (!place && !event.key.startsWith("Arrow"))) return;
     event.preventDefault();
     if (shiftKey && key !== KeyboardKeys.Tab && place) this.selectRows(place.row, next.row);

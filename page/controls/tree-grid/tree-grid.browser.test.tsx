@@ -458,7 +458,16 @@ describe("by keyboard", () => {
     expect(current()).toBe(second);
     await userEvent.keyboard("{Escape}{Tab}");
     expect(document.activeElement).toBe(next);
+    await userEvent.keyboard("{Shift>}{Tab}{/Shift}{ArrowUp}");
+    expect(current()).toBe(second);
     next.remove();
+  });
+
+  test("arrows begin with the first row in view", async () => {
+    await show({ columns, tableData: numbered(500), options: { hasCurrentCell: true } });
+    await ref.current!.scrollToRow(300);
+    await userEvent.keyboard("{Tab}{ArrowDown}");
+    expect(document.activeElement?.textContent).toBe("r300");
   });
 
   test("rows are selected by Shift, from where it was first held", async () => {
