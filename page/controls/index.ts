@@ -53,6 +53,7 @@ export * from "./popups/placement";
 export * from "./popups/popup";
 export * from "./popups/portal";
 export * from "./popups/tooltip-provider";
+export { isPressed } from "./pressed";
 export * from "./progress-indicator";
 export * from "./radio-button";
 export * from "./result-status";

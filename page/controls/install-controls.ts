@@ -4,6 +4,7 @@ import { followLostFocus } from "./lost-focus";
 import { pasteOnlyIntoTexts } from "./middle-button";
 import { Menu } from "./popups/menu";
 import { Portal } from "./popups/portal";
+import { followPress } from "./pressed";
 
 let isInstalled = false;
 
@@ -21,5 +22,6 @@ export function installControls(): void {
   Dropdown.initialize();
   followLostFocus();
   followTyping();
+  followPress();
   pasteOnlyIntoTexts();
 }

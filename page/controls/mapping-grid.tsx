@@ -1,6 +1,7 @@
 import { Component, createRef, type KeyboardEvent, type ReactNode } from "react";
 import { KeyboardKeys, SelectionType, SetDataAction } from "../base";
 import { cellControls, keepCellFocus, moveCellFocus } from "./cell-elements";
+import { isPressed } from "./pressed";
 import { type ColumnDefinition, type RowComponent, TreeGrid } from "./tree-grid/tree-grid";
 import "./mapping-grid.css";
 
@@ -94,7 +95,8 @@ export class MappingGrid<Item extends MappingGridItem> extends Component<
     cancelAnimationFrame(this.nextFrame);
     this.nextFrame = requestAnimationFrame(() => {
       // New rows would take the pressed control away, and its click with it.
-      if (this.hostRef.current?.querySelector(".treeGrid:active")) this.refresh();
+      const grid = this.hostRef.current?.querySelector(".treeGrid");
+      if (grid && isPressed(grid)) this.refresh();
       else void this.showItems();
     });
   }

@@ -1,5 +1,6 @@
 import type { ColumnDefinition, Tabulator } from "tabulator-tables";
 import { SetDataAction } from "../../base";
+import { isPressed } from "../pressed";
 import type { ColumnSet } from "./column-set";
 import { type Fields, internalsOf } from "./internals";
 import type { TreeGridOptions } from "./options";
@@ -94,7 +95,7 @@ export class RowLoading {
 
   private readonly showAfterPress = (): void => {
     if (this.isEnded) return;
-    if (internalsOf(this.parts.grid).rowManager.element.matches(":active")) {
+    if (isPressed(internalsOf(this.parts.grid).rowManager.element)) {
       requestAnimationFrame(this.showAfterPress);
     } else this.afterPress?.();
   };

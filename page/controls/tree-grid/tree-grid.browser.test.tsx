@@ -172,6 +172,16 @@ describe("a reload", () => {
     await expect.poll(shownNames).toEqual(["r1", "r2", "r3", "r4"]);
   });
 
+  test("does not wait where a key has opened a context menu", async () => {
+    const options = { hasCurrentCell: true };
+    const { host, update } = await show({ tableData: numbered(3), options });
+    host.addEventListener("contextmenu", (event) => event.preventDefault());
+    await userEvent.keyboard("{Tab}{ArrowDown}{Shift>}{F10}{/Shift}");
+    expect(host.matches(":active")).toBe(true);
+    await update({ tableData: numbered(4) });
+    await expect.poll(shownNames).toEqual(["r1", "r2", "r3", "r4"]);
+  });
+
   test("can be left to the owner, while the selection still follows", async () => {
     const options = {
       selectionType: SelectionType.Single,

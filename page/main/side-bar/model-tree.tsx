@@ -9,6 +9,7 @@ import {
   type CellComponent,
   cellElement,
   cellIcon,
+  isPressed,
   type RowComponent,
   TreeGrid,
 } from "../../controls";
@@ -240,7 +241,7 @@ export class ModelTree<Entry extends TreeNode> extends Component<ModelTreeProper
     const rows = this.currentRows;
     if (isSameList(rows, this.shownRows)) return;
     // New rows would take the pressed one away, and its click with it.
-    if (this.hostRef.current?.matches(":active")) {
+    if (this.hostRef.current && isPressed(this.hostRef.current)) {
       this.showSoon();
       return;
     }
