@@ -1,11 +1,14 @@
 import { isDefaultCellValue, pluralize } from "../../base";
 import type { ColumnInfo, RowRecord } from "../../controls";
+import { areEqualValues } from "./grid/typed-values";
 import { newRow } from "./new-row";
 
 /** A changed field. The value is `defaultCellValue` where the column's default shall be taken. */
 export interface FieldChange {
   field: string;
   value: unknown;
+  /** Before the first change. Who enters it again takes the change back. */
+  former?: unknown;
 }
 
 /** What the user did to one row. */
@@ -35,14 +38,18 @@ export const noEdits: EditingInfo = { rowChanges: new Map(), previewActive: fals
 export function recordEdit(
   editing: EditingInfo,
   rowIndex: number,
-  { field, value }: FieldChange,
+  change: FieldChange,
   pkValues: readonly unknown[],
 ): EditingInfo {
   const row = editing.rowChanges.get(rowIndex) ?? unchanged(pkValues);
-  const isOther = (change: FieldChange) => change.field !== field;
-  const changes = row.changes.every(isOther)
-    ? [...row.changes, { field, value }]
-    : row.changes.map((change) => (isOther(change) ? change : { field, value }));
+  const { value } = change;
+  const last = row.changes.find(({ field }) => field === change.field);
+  const isTakenBack = last && "former" in last && areEqualValues(value, last.former);
+  const changes = isTakenBack
+    ? row.changes.filter((each) => each !== last)
+    : last
+      ? row.changes.map((each) => (each === last ? { ...last, value } : each))
+      : [...row.changes, change];
   return withRows(editing, [[rowIndex, { ...row, changes }]]);
 }
 

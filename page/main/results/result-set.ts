@@ -323,8 +323,8 @@ export class ResultSet {
         const text = `The ${place} that this was typed into can no longer be found: ${value}`;
         void ui.showWarningMessage(text);
       } else if (!areEqualValues(row[field], value)) {
+        const change = { field, value, former: row[field] };
         if (!isDefaultCellValue(value)) row[field] = value;
-        const change = { field, value };
         this.followEdit((editing) => recordEdit(editing, rowIndex, change, pkValues));
       }
     }

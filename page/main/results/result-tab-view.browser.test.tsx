@@ -124,9 +124,8 @@ it.each([
   await type("row 2", "new");
   await end();
   const { rowChanges } = (set.editing ?? committed)!;
-  expect([...rowChanges]).toEqual([
-    [1, { changes: [{ field: "1", value: "new" }], added: false, deleted: false, pkValues: [2] }],
-  ]);
+  const changes = [{ field: "1", value: "new", former: "row 2" }];
+  expect([...rowChanges]).toEqual([[1, { changes, added: false, deleted: false, pkValues: [2] }]]);
   await expect.element(cell("new")).toBeVisible();
 });
 
@@ -375,7 +374,7 @@ it("keeps what is typed in its column when the rows come again with others", asy
   set.changed();
   await expect.element(page.getByRole("columnheader", { name: "added" })).toBeVisible();
   await expect.element(cell("new")).toBeVisible();
-  expect([...set.editing!.rowChanges]).toEqual([
+  expect([...set.editing!.rowChanges]).toMatchObject([
     [3, { changes: [{ field: "2", value: "new" }], added: false, deleted: false, pkValues: [4] }],
   ]);
 });
@@ -397,6 +396,15 @@ it("records nothing of an edit that is cancelled or changes nothing", async () =
   expect(texts()).toContain("row 2");
 });
 
+it("takes a change back when the former value is typed again", async () => {
+  await type("row 2", "new{Enter}newer{Enter}");
+  await type("row 3", "other{Enter}");
+  await type("newer", "row 2{Enter}");
+  expect([...set.editing!.rowChanges.keys()]).toEqual([2]);
+  await type("other", "row 3{Enter}");
+  expect(set.editing).toBeUndefined();
+});
+
 it("keeps the editor open with a text that is no value, and says why", async () => {
   await page.getByRole("gridcell", { name: "0x41" }).first().dblClick();
   await userEvent.keyboard("{Control>}a{/Control}0x4");
@@ -404,7 +412,7 @@ it("keeps the editor open with a text that is no value, and says why", async () 
   await expect.element(page.getByRole("alert")).toHaveTextContent("two hexadecimal digits");
   expect(set.editing?.rowChanges.size).toBe(0);
   await userEvent.keyboard("2{Enter}");
-  expect(set.editing?.rowChanges.get(0)?.changes).toEqual([{ field: "2", value: btoa("B") }]);
+  expect(set.editing?.rowChanges.get(0)?.changes).toMatchObject([{ field: "2", value: btoa("B") }]);
 });
 
 it("says why also below the last row, where new ones stand", async () => {

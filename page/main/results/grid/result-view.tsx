@@ -367,7 +367,9 @@ export class ResultView extends Component<ResultViewProperties> {
       return;
     }
     const pkValues = key.map((each) => each.value);
-    this.set.edit((editing) => recordEdit(editing, rowIndex, { field, value }, pkValues));
+    const change = { field, value, former: previous };
+    this.set.edit((editing) => recordEdit(editing, rowIndex, change, pkValues));
+    this.leaveEmptyEditMode();
   }
 
   private leaveEmptyEditMode(): void {
