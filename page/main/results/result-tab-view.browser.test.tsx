@@ -249,7 +249,7 @@ it("takes the first letter from an input method, and goes on in the same field",
   await cell("row 3").click();
   await cdp().send("Input.insertText", { text: "é" });
   await userEvent.keyboard("t{Enter}");
-  await expect.poll(texts).toEqual(["row 1", "한글\n1", "ét", "row 4", "row 5"]);
+  await expect.poll(texts).toEqual(["row 1", "한글 1", "ét", "row 4", "row 5"]);
 });
 
 it("shows a text in one line while it is typed, beside the headers of its columns", async () => {

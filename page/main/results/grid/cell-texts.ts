@@ -21,11 +21,10 @@ export function shownText(value: unknown, kind: ColumnKind): string {
     case "time":
       return timeText(text);
     default:
-      // Of several blanks, a line of the page shows one.
-      return (text.length > longestText ? `${text.slice(0, longestText)}…` : text).replace(
-        /^ | (?= |$)/g,
-        "\u00a0",
-      );
+      // With the focus, a cell would show the first line alone. Of several blanks, a line of the page shows one.
+      return (text.length > longestText ? `${text.slice(0, longestText)}…` : text)
+        .replace(/[\t\r\n]+/g, " ")
+        .replace(/^ | (?= |$)/g, "\u00a0");
   }
 }
 

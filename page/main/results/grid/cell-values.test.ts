@@ -20,7 +20,7 @@ it.each<[ColumnKind, unknown, string]>([
   ["date", "2023-02-29", "2023-02-29"],
   ["time", "-838:59:59", "-838:59:59"],
   ["year", 1970, "1970"],
-  ["text", " a   b\nc ", "\u00a0a\u00a0\u00a0 b\nc\u00a0"],
+  ["text", " a   b\r\n\tc ", "\u00a0a\u00a0\u00a0 b c\u00a0"],
   ["boolean", 0, "false"],
   ["boolean", 2, "true"],
   ["binary", "", ""],
