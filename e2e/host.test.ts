@@ -21,7 +21,10 @@ const page = `
     if (message.command === "getDesktopCommandState") {
       command("desktopCommandStateChanged", { commands: window.commands });
     }
-    if (message.command === "desktopWindowCloseRequested") ++window.closes;
+    if (message.command === "desktopWindowCloseRequested") {
+      ++window.closes;
+      window.stay = () => command("desktopWindowCloseResponse", { ...message.data, allow: false });
+    }
     if (message.command === "executeDesktopCommand") document.title = message.data.id;
   });
   backendBridge.onMessage((line) => {
@@ -147,13 +150,17 @@ it("can be closed while its page hangs, and reloaded when it has crashed", async
   expect(await application.exited).toBe(0);
 });
 
-it("asks the page when it is told to end, and nobody when it is told twice", async () => {
+it("asks the page when it is told to end, also after a refusal, and nobody when it is told twice", async () => {
   const application = start(testable);
   const main = await application.page();
   await main.evaluate(ask);
   application.process.kill("SIGTERM");
   const closes = () => main.evaluate(() => (window as unknown as { closes: number }).closes);
   await expect.poll(closes).toBe(1);
+  await main.evaluate(() => (window as unknown as { stay(): void }).stay());
+  await application.until(() => application.log().includes("close canceled"));
+  application.process.kill("SIGTERM");
+  await expect.poll(closes).toBe(2);
   const [backend] = backends(application);
   application.process.kill("SIGTERM");
   expect(await application.exited).toBe(0);

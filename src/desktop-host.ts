@@ -149,6 +149,13 @@ export class DesktopHost {
     shell.on("appearance", () => this.migration.forwardThemeToMigrationAssistant());
   }
 
+  /** As the menu does. Whoever is told once more while the user is asked ends at once. */
+  quit() {
+    const { shell } = this.options;
+    if (this.lifecycle.quitting) shell.exit(0);
+    else shell.quit();
+  }
+
   private followShell() {
     const { shell } = this.options;
     shell.on("secondStart", () => this.main.showAgain());

@@ -78,19 +78,12 @@ async function start() {
     }
   }
 
-  // The first signal quits as the menu does. Browser and backend end with this process in any case.
-  let isQuitting = false;
-  for (const signal of ["SIGINT", "SIGTERM", "SIGHUP"]) {
-    process.on(signal, () => {
-      if (isQuitting) shell.exit(0);
-      else shell.quit();
-      isQuitting = true;
-    });
-  }
-
   const bridgeOf = (name: string) => readFileSync(join(hostFolder, `${name}.js`), "utf8");
   const bridges = { page: bridgeOf("page-bridge"), fileViewer: bridgeOf("file-viewer-bridge") };
-  await new DesktopHost({ shell, configuration, adminPages, privateFiles, bridges }).start();
+  const host = new DesktopHost({ shell, configuration, adminPages, privateFiles, bridges });
+  // Browser and backend end with this process in any case.
+  for (const signal of ["SIGINT", "SIGTERM", "SIGHUP"]) process.on(signal, () => host.quit());
+  await host.start();
 }
 
 /** Without the table the Database menu is short, but all else works. */
