@@ -86,10 +86,6 @@ const byCode: Record<string, (error: SqliteFailure, change?: TranslatedChange) =
 const byMessage: [RegExp, (part: string, change?: TranslatedChange) => EngineError][] = [
   [/^no such column: (.*)$/, (column) => serverError("unknownColumn", column, "field list")],
   [
-    /^cannot join using column (.*) - /,
-    (name) => serverError("unknownColumn", name, "from clause"),
-  ],
-  [
     /^no such table: (.*)$/,
     (name, change) => {
       const [table, schema = ""] = name.split(".").reverse();

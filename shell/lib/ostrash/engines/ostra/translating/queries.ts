@@ -567,7 +567,6 @@ function translateJoin(
   const optional = isRight ? scope.sources.slice(start, before) : scope.sources.slice(before);
   if (isRight || join.includes("LEFT")) for (const source of optional) source.isOptional = true;
   const nested = right.kind === "join" ? `(${second})` : second;
-  for (const name of using ?? []) if (scope.find([name]).length === 0) scope.refuseClosed([name]);
   const isByName = using !== undefined || join.startsWith("NATURAL");
   for (const same of isByName ? scope.joinByName(leftColumns, rightColumns, using, isRight) : []) {
     for (const one of same) scope.column(pathOf(one));

@@ -293,6 +293,11 @@ export class Scope {
       .map(({ column }) => column.name)
       .filter((name) => !names || names.some((one) => sameName(one, name)))
       .filter((name) => named(sides[1], name).length > 0);
+    const missing = names?.find((name) => !shared.some((one) => sameName(one, name)));
+    if (missing !== undefined) {
+      this.refuseClosed([missing]);
+      throw serverError("unknownColumn", missing, "from clause");
+    }
     const joined = shared.map((name) => {
       const both = this.shown.slice(left).filter(({ column }) => sameName(column.name, name));
       if (both.length > 2) throw serverError("ambiguousColumn", name, "from clause");

@@ -317,12 +317,14 @@ it("leaves a view its columns when its tables get others", () => {
   expect(client.rows("SELECT * FROM alike")).toEqual([[1, "é", 2, "b"]]);
 });
 
-it("makes no view of itself", () => {
+it("makes no view of itself, nor of what is not there", () => {
   client.run("CREATE VIEW one AS SELECT 1 AS a");
   client.run("CREATE VIEW two AS SELECT * FROM one");
   expect(client.error("ALTER VIEW one AS SELECT * FROM one")).toMatch(/^1462/);
   expect(client.error("CREATE OR REPLACE VIEW one AS SELECT * FROM two")).toMatch(/^1462/);
   expect(client.rows("SELECT * FROM two")).toEqual([[1]]);
+  const joined = "SELECT one.a FROM one JOIN (SELECT 1 AS b) AS other USING (a)";
+  expect(client.error(`CREATE VIEW three AS ${joined}`)).toMatch(/^1054.*'a' in 'from clause'/);
 });
 
 it("counts no further than the column's type goes", () => {
