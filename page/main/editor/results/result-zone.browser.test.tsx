@@ -66,6 +66,7 @@ it("leaves what is below a result in place when that gets lower, also at the end
       scrollTop = top;
     },
     getTopForLineNumber: () => 600,
+    hasTextFocus: () => false,
   } as Partial<ZoneSurface> as ZoneSurface;
   const presentation = { data: { sets: [], output: [{}] }, sets: [], currentHeight: 350 };
   const block = { endLine: 1, presentation } as unknown as ExecutionContext;
