@@ -57,8 +57,6 @@ export interface RunHost {
   readonly callbacks: RunCallbacks;
   switchCurrentLanguage(language: string, clearText: boolean): Promise<void>;
   prepareNextExecutionBlock(index: number, language?: string): void;
-  /** Until the user does something. */
-  keepInView(position: IPosition): void;
   showResult(block: ExecutionContext): void;
 }
 
@@ -107,9 +105,6 @@ export function goOnBehind(host: RunHost, block: ExecutionContext): void {
   const index = model.executionContexts!.content.indexOf(block);
   const run = left.get(block);
   if (!run || index < 0 || block.loadingState !== LoadingState.Idle) return;
-  const caret = component.getPosition();
-  const isSeen =
-    caret && component.getVisibleRanges().some((range) => range.containsPosition(caret));
   const next = divideTyped(host, block, true);
   if (!next && !hasStayed(component, run.caret)) {
     // Who has gone on typing is not taken elsewhere, nor when he comes back.
@@ -118,8 +113,6 @@ export function goOnBehind(host: RunHost, block: ExecutionContext): void {
   }
   left.delete(block);
   if (!next) host.prepareNextExecutionBlock(index, run.nextLanguage);
-  // The result comes between, and would push away what is being typed.
-  else if (isSeen) host.keepInView(component.getPosition()!);
 }
 
 function hasStayed(component: editor.ICodeEditor, before: Position | null): boolean {

@@ -97,22 +97,6 @@ it.each<[first: string, typed: string, expected: string[], start?: string]>([
   await end();
 });
 
-it("keeps in view what is typed at the end while a block runs", async () => {
-  const state = createNotebook(`${"\n".repeat(30)}SELECT 1;`);
-  const { promise: over, resolve: finish } = Promise.withResolvers<void>();
-  const run = vi.fn(() => over);
-  const { editor, end } = await showEditor(state, { onScriptExecution: run });
-  const { backend } = editor.current!;
-  await userEvent.keyboard("{Control>}{End}{Enter}{/Control}");
-  await expect.poll(() => run.mock.calls.length).toBe(1);
-  await userEvent.keyboard("2");
-  finish();
-  await expect.poll(() => state.model.executionContexts!.last.code).toBe("2");
-  const { height, top } = backend!.getScrolledVisiblePosition(backend!.getPosition()!)!;
-  expect(top + height).toBeLessThanOrEqual(500);
-  await end();
-});
-
 it.each(["meanwhile", "after it"])(
   "runs what has run no second time after a look elsewhere, when it has ended %s",
   async (time) => {

@@ -386,7 +386,6 @@ export class CodeEditor extends ComponentBase<CodeEditorProperties> {
       callbacks: this.props,
       switchCurrentLanguage: this.switchCurrentLanguage,
       prepareNextExecutionBlock: this.prepareNextExecutionBlock,
-      keepInView: this.keepInView,
       showResult: (block) => this.zones?.of(block)?.comeIntoView(),
     };
   }
@@ -463,13 +462,9 @@ export class CodeEditor extends ComponentBase<CodeEditorProperties> {
 
   private goBelowResult(position: IPosition): void {
     this.backend?.setPosition(position);
-    this.keepInView(position);
-  }
-
-  private readonly keepInView = (position: IPosition): void => {
     this.goal = position;
     this.revealGoal();
-  };
+  }
 
   private readonly revealGoal = (): void => {
     if (this.goal) this.backend?.revealPosition(this.goal, monaco.editor.ScrollType.Smooth);
