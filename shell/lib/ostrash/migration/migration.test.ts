@@ -108,7 +108,8 @@ it("copies a view that has become useless at the source since the checks", async
   expect(data).toContain('WARNING: The view "shop.stale" cannot be used');
 });
 
-it("checks again before it leaves out what may have been mended meanwhile", async () => {
+it("checks again before it leaves out what may have been mended meanwhile, and asks about news alone", async () => {
+  await source.execute("create view shop.changes as select * from shop.price_changes");
   await open();
   await settle(1010, { sourceUri: "root@localhost:3306", password: "" });
   await settle(1020, { type: "cold", connectivity: "" });
@@ -120,7 +121,8 @@ it("checks again before it leaves out what may have been mended meanwhile", asyn
   await expect.poll(() => submit(1030)).toMatchObject(isDone);
   await source.execute("drop trigger shop.keep_old_price");
   await submit(1030, { runChecks: true, issueResolution: { missing_parts: "EXCLUDE_OBJECT" } });
-  const isMended = { status: "READY_TO_COMMIT", data: { issues: [] } };
+  const issues = [{ objects: ["view:shop.changes"] }];
+  const isMended = { status: "READY_TO_COMMIT", data: { issues } };
   await expect.poll(() => submit(1030)).toMatchObject(isMended);
 });
 

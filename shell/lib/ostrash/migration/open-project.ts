@@ -1,5 +1,4 @@
 import { join } from "node:path";
-import { isDeepStrictEqual } from "node:util";
 import {
   MigrationCheckStatus as CheckStatus,
   MigrationSubStepId as Id,
@@ -226,10 +225,8 @@ export class OpenProject {
       if (!isCurrent()) return;
       // Whoever has decided about all of them need not do it again.
       const isSettled = data.issues.every(({ checkId, choices, objects }) => {
-        const isKnown = known.some(
-          (one) => one.checkId === checkId && isDeepStrictEqual(one.objects, objects),
-        );
-        return isKnown && choices.includes(resolutions[checkId]);
+        const decided = new Set(known.find((one) => one.checkId === checkId)?.objects);
+        return objects.every((one) => decided.has(one)) && choices.includes(resolutions[checkId]);
       });
       const status = isSettled ? Status.READY_TO_COMMIT : Status.IN_PROGRESS;
       this.plan.set(Id.MIGRATION_CHECKS, { data, status });
