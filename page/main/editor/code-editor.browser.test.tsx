@@ -311,6 +311,17 @@ it("comments a line as the language of its block does", async () => {
   await end();
 });
 
+it("goes on in a deeper block behind the colon of Python", async () => {
+  const python = { ...languages, allowed: ["python"], start: "python" };
+  const state = createEditorState("if a:", mixedLanguage, { tabId: "test", languages: python });
+  const { editor, end } = await showEditor(state);
+  const { backend } = editor.current!;
+  backend!.setPosition({ lineNumber: 1, column: 6 });
+  backend!.trigger("keyboard", "type", { text: "\n" });
+  expect(state.model.getValue()).toBe("if a:\n    ");
+  await end();
+});
+
 it.each([
   ["stays in", 40, { atCaret: true }, { lineNumber: 26, column: 3 }],
   ["goes on from", 0, { advance: true }, { lineNumber: 28, column: 1 }],

@@ -12,12 +12,17 @@ const lineComments = new Map([
 let current = "";
 let registered: IDisposable | undefined;
 
-/** The editor component comments all of a text alike. Where it is mixed, the block at the caret counts. */
+/** The editor component comments and indents all of a text alike. Where it is mixed, the block at the caret counts. */
 export function commentLike(language: string): void {
   const lineComment = lineComments.get(language) ?? "--";
   if (lineComment === current) return;
   current = lineComment;
   registered?.dispose();
   const comments = { lineComment, blockComment: ["/*", "*/"] as [string, string] };
-  registered = monaco.languages.setLanguageConfiguration(vyrLanguage.id, { comments });
+  const indents = { indentAction: monaco.languages.IndentAction.Indent };
+  const onEnterRules = language === "python" ? [{ beforeText: /:\s*$/, action: indents }] : [];
+  registered = monaco.languages.setLanguageConfiguration(vyrLanguage.id, {
+    comments,
+    onEnterRules,
+  });
 }
