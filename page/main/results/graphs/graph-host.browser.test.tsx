@@ -93,6 +93,12 @@ it("finds the nearest point of groups that follow each other, and keeps plain nu
   expect(all(".graphTooltip tspan").map((line) => line.textContent)).toEqual(["4.00", "5.00"]);
 });
 
+it("writes years below a line as years", async () => {
+  const data = [2016, 2021, 2026].map((xValue) => ({ xValue, yValue: 1 }));
+  const { all } = await show([{ type: "line", id: "years", data }]);
+  expect(all(".xAxis .tick").at(-1)!.textContent).toBe("2026");
+});
+
 it("draws a line of what a query answers: decimals as texts, long integers as big ones", async () => {
   const lineOf = async (yValues: unknown[]) => {
     const data = yValues.map((yValue, xValue) => ({ xValue, yValue }) as { xValue: number });

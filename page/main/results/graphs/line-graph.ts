@@ -49,7 +49,8 @@ export function drawLines(
   const xValues = data.map(({ xValue }) => Number(xValue));
   const [first = 0, last = 0] = extent(xValues);
   const domain = xDomain ?? [first, last];
-  const scale = areMoments(data, domain) ? scaleTime() : scaleLinear();
+  const areTimes = areMoments(data, domain);
+  const scale = areTimes ? scaleTime() : scaleLinear();
   const x = scale as ScaleTime<number, number>;
   x.domain(domain)
     .range([marginLeft, width - marginRight])
@@ -58,7 +59,9 @@ export function drawLines(
   const range = [height - marginBottom, marginTop];
   const y = scaleLinear(yDomain ?? domainFromZero(lowest, highest), range);
 
-  const xAxis = axisBottom(x).ticks(...ticksOf(xTickCount ?? width / 80 / pixel));
+  // Up to four digits can be a year, which has no comma.
+  const xFormat = !areTimes && Number(domain[1]) < 10_000 ? "f" : undefined;
+  const xAxis = axisBottom(x).ticks(...ticksOf(xTickCount ?? width / 80 / pixel, xFormat));
   drawAxis(drawing, "x", xAxis.tickSizeOuter(0), look, { y: height - marginBottom });
   const yAxis = axisLeft(y).ticks(
     ...ticksOf(
