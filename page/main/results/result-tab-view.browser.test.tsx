@@ -271,6 +271,26 @@ it("shows all lines of a text that is opened in the last row", async () => {
   expect(field.bottom).toBeLessThanOrEqual(area.bottom);
 });
 
+it.each([
+  ["שלום, 12.", false],
+  ['{"שם": 12}', true],
+  ["/שם/a.txt", true],
+])("reads %s from the side where it begins, also in its field", async (text, isFromLeft) => {
+  set.add({ rows: [{ ...rows(6, 1)[0], 1: text }] });
+  await cell(text).click();
+  const { firstChild } = cell(text).element();
+  const placeOf = (index: number) => {
+    const range = new Range();
+    range.setStart(firstChild!, index);
+    range.setEnd(firstChild!, index + 1);
+    return range.getBoundingClientRect().left;
+  };
+  expect(placeOf(0) < placeOf(text.length - 1)).toBe(isFromLeft);
+  await userEvent.keyboard("{Enter}");
+  const field = document.querySelector(".cellEditorHost textarea")!;
+  expect(getComputedStyle(field).unicodeBidi).toBe(isFromLeft ? "normal" : "plaintext");
+});
+
 it("takes a text whole that becomes larger than the grid while it is typed", async () => {
   const place = document.querySelector<HTMLElement>(".resultHost")!.parentElement!;
   Object.assign(place.style, { width: "300px", height: "130px" });

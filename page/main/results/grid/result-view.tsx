@@ -443,6 +443,8 @@ export class ResultView extends Component<ResultViewProperties> {
     element.ariaLabel = picture ? name : null;
     if (picture) return cellIcon(picture, { width: 30, height: 11 });
     const text = shownText(value, kind);
+    // JSON, markup and paths are read from the left, whatever their first letter is.
+    element.classList.toggle("code", /^\s*[[{</\\]/.test(text));
     // A date stands there in the user's own form, and without its time.
     const isOwnForm = momentKinds.includes(kind) && text !== value;
     element.dataset.tooltip = isOwnForm ? String(value) : "expand";
