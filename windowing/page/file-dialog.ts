@@ -265,18 +265,19 @@ export class FileDialog {
     if (event.isComposing) return;
     const { list, path } = this;
     const { key, target } = event;
-    const isText = target instanceof HTMLInputElement;
+    // A list of choices looks for what is typed itself.
+    const isField = target instanceof HTMLInputElement || target instanceof HTMLSelectElement;
     const letter = event.ctrlKey || event.metaKey ? key.toLowerCase() : "";
     if (key === "ArrowUp" && event.altKey) this.goUp();
     else if (letter === "h") this.toggleHidden();
-    else if (letter === "a" && !isText) list.markAll();
+    else if (letter === "a" && !isField) list.markAll();
     else if (key === "Enter" && !(target instanceof HTMLButtonElement)) this.accept();
     else if (key === "ArrowDown" && target === path) list.focus();
-    else if (/^[/~]$/.test(key) && !isText) {
+    else if (/^[/~]$/.test(key) && !isField) {
       // No name begins so: it is a path.
       path.value = key;
       path.focus();
-    } else if (/^[^ ]$/.test(key) && !isText && !letter && !event.altKey) this.beginName(key);
+    } else if (/^[^ ]$/.test(key) && !isField && !letter && !event.altKey) this.beginName(key);
     else return;
     event.preventDefault();
   }

@@ -160,8 +160,10 @@ export class FileList {
 
   /** Marks the first entry that begins so. */
   private type({ key, timeStamp }: KeyboardEvent): void {
-    this.typed = (timeStamp - this.typedAt > 800 ? "" : this.typed) + key;
+    // No name begins with a space.
+    this.typed = ((timeStamp - this.typedAt > 800 ? "" : this.typed) + key).trimStart();
     this.typedAt = timeStamp;
+    if (!this.typed) return;
     const start = this.typed.toLowerCase();
     const place = this.shown.findIndex(({ name }) => name.toLowerCase().startsWith(start));
     if (place < 0) this.events.notFound(this.typed);
