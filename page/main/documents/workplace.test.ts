@@ -196,6 +196,9 @@ it("asks before a console ends that has not committed its changes", async () => 
   expect(confirm.mock.calls[0][0]).toBe(
     "A transaction is open and will be rolled back. Do you want to close the tab?",
   );
+  // With a page that it doesn't belong to.
+  expect(await workplace.close([console], [await openPage({})])).toBe(false);
+  expect(confirm.mock.lastCall?.[0]).toMatch("Do you want to close the tabs?");
 });
 
 it("asks nothing about a text that is still being written when its tab closes, unless that never ends", async () => {

@@ -324,10 +324,12 @@ export class Workplace implements OpenTabs {
     if (all.some((each) => this.asking.has(each))) return false;
     for (const each of all) this.asking.add(each);
     try {
-      const [page, another] = closing.pages;
-      // The page on the screen can be another one, with unsaved documents of its own.
-      const several =
-        page && !another ? (`close "${page.entry.caption}"` as const) : "close the tabs";
+      // The workspace on the screen can be another one, with unsaved documents of its own.
+      const whole = this.workspaces.find(
+        ({ tabs }) =>
+          tabs.length === closing.tabs.length && tabs.every((tab) => closing.tabs.includes(tab)),
+      );
+      const several = whole ? (`close "${whole.caption}"` as const) : "close the tabs";
       const what = closing.tabs.length > 1 ? several : "close the tab";
       if (!(await this.mayLose(closing, what))) return false;
       await this.remove(closing);
