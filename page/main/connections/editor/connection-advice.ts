@@ -32,7 +32,7 @@ const advices: Advice[] = [
     say: () => "Open the connection: you are asked for a new password there.",
   },
   {
-    codes: [1049],
+    codes: [1044, 1049],
     say: () => "Change or clear the default schema in the connection's settings.",
   },
   {
