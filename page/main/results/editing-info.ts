@@ -44,8 +44,9 @@ export function recordEdit(
   const row = editing.rowChanges.get(rowIndex) ?? unchanged(pkValues);
   const { value } = change;
   const last = row.changes.find(({ field }) => field === change.field);
-  const isTakenBack = last && "former" in last && areEqualValues(value, last.former);
-  const changes = isTakenBack
+  const first = last ?? change;
+  const isFormer = "former" in first && areEqualValues(value, first.former);
+  const changes = isFormer
     ? row.changes.filter((each) => each !== last)
     : last
       ? row.changes.map((each) => (each === last ? { ...last, value } : each))

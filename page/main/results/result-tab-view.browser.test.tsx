@@ -456,9 +456,11 @@ it("takes no part of what was typed for the whole", async () => {
   await expect.element(page.getByRole("alert")).toHaveTextContent("Parts of the date or time");
 });
 
-it("changes the case of texts, and leaves bytes alone", async () => {
-  await page.getByRole("gridcell", { name: "0x41" }).first().click({ button: "right" });
-  await page.getByRole("menuitem", { name: "Convert Text to Lower Case" }).click();
+it("changes the case of texts, and leaves bytes alone and what is so already", async () => {
+  for (const unchanged of [page.getByRole("gridcell", { name: "0x41" }).first(), cell("row 3")]) {
+    await unchanged.click({ button: "right" });
+    await page.getByRole("menuitem", { name: "Convert Text to Lower Case" }).click();
+  }
   await cell("row 2").click({ button: "right" });
   await page.getByRole("menuitem", { name: "Capitalize Text" }).click();
   await expect.element(cell("Row 2")).toBeVisible();
