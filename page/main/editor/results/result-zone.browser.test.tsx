@@ -8,8 +8,12 @@ function showResults(count: number, rowCount: number) {
   const accessor = { addZone: (zone: editor.IViewZone) => String(shown.push(zone)) };
   const surface = {
     changeViewZones: (change) => change(accessor as editor.IViewZoneChangeAccessor),
+    getScrollTop: () => 0,
+    getTopForLineNumber: () => 0,
+    getVisibleRanges: () => [],
     hasTextFocus: () => false,
-  } as ZoneSurface;
+    setScrollTop: () => {},
+  } as Partial<ZoneSurface> as ZoneSurface;
   const rows = Array.from({ length: rowCount });
   const blocks = Array.from({ length: count }, () => {
     const data = { sets: [{ rows: [] as unknown[], editing: undefined as unknown }], output: [] };
@@ -51,10 +55,11 @@ it("draws only the last ones of many small results", () => {
   expect(drawn()).not.toContain(10);
 });
 
-it("leaves what is below a result in place when that gets lower, also at the end of the text", () => {
-  let scrollTop = 0;
+it("leaves what is below a result in place when that comes and gets lower, also at the end of the text", () => {
   const shown: editor.IViewZone[] = [];
-  const end = () => 600 + shown[0].heightInPx! + 18 - 300;
+  const topOf = (line: number) => (line === 1 ? 600 : 618 + (shown[0]?.heightInPx ?? 0));
+  const end = () => topOf(2) + 18 - 300;
+  let scrollTop = end();
   const accessor = {
     addZone: (zone: editor.IViewZone) => String(shown.push(zone)),
     layoutZone: () => surface.setScrollTop(Math.min(scrollTop, end())),
@@ -62,17 +67,18 @@ it("leaves what is below a result in place when that gets lower, also at the end
   const surface = {
     changeViewZones: (change) => change(accessor as unknown as editor.IViewZoneChangeAccessor),
     getScrollTop: () => scrollTop,
+    getTopForLineNumber: topOf,
+    getVisibleRanges: () => [{ startLineNumber: 2 }],
+    hasTextFocus: () => false,
     setScrollTop: (top) => {
       scrollTop = top;
     },
-    getTopForLineNumber: () => 600,
-    hasTextFocus: () => false,
   } as Partial<ZoneSurface> as ZoneSurface;
   const presentation = { data: { sets: [], output: [{}] }, sets: [], currentHeight: 350 };
   const block = { endLine: 1, presentation } as unknown as ExecutionContext;
   const zones = new ResultZones(surface, () => {});
   zones.update([block]);
-  scrollTop = end();
+  expect(scrollTop).toBe(end());
   presentation.currentHeight = 40;
   zones.of(block)!.follow(null);
   expect(scrollTop).toBe(end());

@@ -14,6 +14,7 @@ export type ZoneSurface = Pick<
   | "getPosition"
   | "getScrollTop"
   | "getTopForLineNumber"
+  | "getVisibleRanges"
   | "hasTextFocus"
   | "revealPosition"
   | "setPosition"
@@ -40,6 +41,17 @@ export function keepCaretInView(surface: ZoneSurface, change: () => void): void 
   const isWriting = surface.hasTextFocus() && !isBelowView();
   change();
   if (isWriting && isBelowView()) surface.revealPosition(surface.getPosition()!);
+}
+
+/** What the user reads stays where it is while results above it come, go or take another height. */
+function changeZones(
+  surface: ZoneSurface,
+  change: (zones: editor.IViewZoneChangeAccessor) => void,
+): void {
+  const line = surface.getVisibleRanges()[0]?.startLineNumber ?? 1;
+  const place = surface.getTopForLineNumber(line) - surface.getScrollTop();
+  surface.changeViewZones(change);
+  surface.setScrollTop(surface.getTopForLineNumber(line) - place);
 }
 
 /** The place below a block in the editor. It is free as long as there is no result. */
@@ -248,13 +260,11 @@ export class ResultZone extends BlockZone {
     const isMaximizedNow = maximizedResult && !this.wasMaximized;
     this.wasMaximized = maximizedResult;
     if (growth === 0 && !isMaximizedNow) return;
-    const top = surface.getTopForLineNumber(zone.afterLineNumber);
-    const scrollTop = surface.getScrollTop();
-    zone.heightInPx += growth;
-    surface.changeViewZones((zones) => zones.layoutZone(this.id));
-    if (isMaximizedNow) surface.setScrollTop(top);
-    // What the user reads stays where it is. At the end of a shorter text the editor has scrolled already.
-    else if (top < scrollTop) surface.setScrollTop(scrollTop + growth);
+    changeZones(surface, (zones) => {
+      zone.heightInPx += growth;
+      zones.layoutZone(this.id);
+    });
+    if (isMaximizedNow) surface.setScrollTop(surface.getTopForLineNumber(zone.afterLineNumber));
     else if (!this.dragged && this.shownAt === surface.getScrollTop()) this.comeIntoView();
   }
 
@@ -320,7 +330,7 @@ export class ResultZones {
     const moved = [...this.zones.values()].filter((zone) => zone.hasMoved);
     if (gone.length + added.length + moved.length === 0) return false;
     keepCaretInView(this.surface, () =>
-      this.surface.changeViewZones((accessor) => {
+      changeZones(this.surface, (accessor) => {
         for (const zone of gone) zone.remove(accessor);
         for (const zone of moved) zone.moveWithBlock(accessor);
         for (const zone of added) zone.add(accessor);
