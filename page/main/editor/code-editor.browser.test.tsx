@@ -311,14 +311,17 @@ it("comments a line as the language of its block does", async () => {
   await end();
 });
 
-it("goes on in a deeper block behind the colon of Python", async () => {
+it.each([
+  ["if a:", "    "],
+  ["# Note:", ""],
+])("goes on behind %j of Python with %j", async (line, indent) => {
   const python = { ...languages, allowed: ["python"], start: "python" };
-  const state = createEditorState("if a:", mixedLanguage, { tabId: "test", languages: python });
+  const state = createEditorState(line, mixedLanguage, { tabId: "test", languages: python });
   const { editor, end } = await showEditor(state);
   const { backend } = editor.current!;
-  backend!.setPosition({ lineNumber: 1, column: 6 });
+  backend!.setPosition({ lineNumber: 1, column: line.length + 1 });
   backend!.trigger("keyboard", "type", { text: "\n" });
-  expect(state.model.getValue()).toBe("if a:\n    ");
+  expect(state.model.getValue()).toBe(`${line}\n${indent}`);
   await end();
 });
 
