@@ -21,14 +21,15 @@ async function check(block: ExecutionContext, knowsNames: boolean): Promise<Diag
     service.getSyntacticDiagnostics(file.name),
     knowsNames ? service.getSemanticDiagnostics(file.name) : [],
   ]);
-  const faults = found.flat().filter(({ code }) => !asksForTypes(code));
-  return faults.map(({ category, length = 0, messageText, start = 0 }) => {
-    return { start, length, severity: category, message: messageOf(messageText) };
+  return found.flat().flatMap(({ category, code, length = 0, messageText, start = 0 }) => {
+    const message = messageOf(messageText);
+    return asksForTypes(code, message) ? [] : [{ start, length, severity: category, message }];
   });
 }
 
-/** Scripts need not declare the types that the service could not find out. */
-const asksForTypes = (code: number) => code >= 7000 && code < 8000;
+/** Scripts need not declare the types that the service could not find out, as in `{ list: [], best: null }`. */
+const asksForTypes = (code: number, message: string) =>
+  (code >= 7000 && code < 8000) || /type '(never|null)'\.$/m.test(message);
 
 function messageOf(text: string | MessageChain): string {
   if (typeof text === "string") return text;
