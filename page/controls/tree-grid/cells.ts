@@ -1,4 +1,5 @@
 import type { CellComponent } from "tabulator-tables";
+import { KeyboardKeys } from "../../base";
 import { editableParts } from "./wheel";
 
 /** Does what a double click on the cell would do, and where that means nothing, what a click would. */
@@ -44,6 +45,13 @@ const quoted = (text: string) =>
 /** Keys with these are commands of the page, not ways through a list. */
 export function isCommandKey({ altKey, ctrlKey, metaKey }: KeyboardEvent): boolean {
   return altKey || ctrlKey || metaKey;
+}
+
+/** Ctrl+A, with which the browser would mark the texts around a grid, and copy them instead of its rows. */
+export function takeSelectAll(event: KeyboardEvent): boolean {
+  const isForAll = isCommandKey(event) && !event.shiftKey && event.key === KeyboardKeys.A;
+  if (isForAll) event.preventDefault();
+  return isForAll;
 }
 
 function valueText(cell: CellComponent): string {

@@ -1,7 +1,7 @@
 import type { CellComponent, ColumnComponent, RowComponent, Tabulator } from "tabulator-tables";
 import { KeyboardKeys, SelectionType } from "../../base";
 import { announce } from "../announce";
-import { copyCells, isCommandKey, listenToCopying, pressCell } from "./cells";
+import { copyCells, isCommandKey, listenToCopying, pressCell, takeSelectAll } from "./cells";
 import { HeaderKeys } from "./header-keys";
 import { internalsOf, positionOf } from "./internals";
 import type { TreeGridOptions } from "./options";
@@ -230,9 +230,8 @@ export class CurrentCell {
       return;
     }
 
-    const isForAll = isCommandKey(event) && !shiftKey && key === KeyboardKeys.A;
-    if (isForAll && this.options().selectionType === SelectionType.Multi) {
-      event.preventDefault();
+    if (takeSelectAll(event)) {
+      if (this.options().selectionType !== SelectionType.Multi) return;
       this.grid.selectRow("active");
       this.tellSelection();
       return;

@@ -1,7 +1,7 @@
 import type { RowComponent, Tabulator } from "tabulator-tables";
 import { KeyboardKeys, SelectionType } from "../../base";
 import { nextEntry, TypedText } from "../current-entry";
-import { copyCells, isCommandKey, listenToCopying, pressCell } from "./cells";
+import { copyCells, isCommandKey, listenToCopying, pressCell, takeSelectAll } from "./cells";
 import { HeaderKeys } from "./header-keys";
 import { internalsOf } from "./internals";
 import type { TreeGridOptions } from "./options";
@@ -35,7 +35,7 @@ export class RowKeys {
 
   private readonly handleKey = (event: KeyboardEvent): void => {
     const isTaken = event.defaultPrevented || (event.target as Element).closest(editableParts);
-    if (isTaken || isCommandKey(event)) return;
+    if (isTaken || takeSelectAll(event) || isCommandKey(event)) return;
 
     const { current } = this;
     if (event.key === KeyboardKeys.Enter && current) {

@@ -381,7 +381,7 @@ describe("by keyboard", () => {
     expect([selected(), shownNames()]).toEqual([["c"], ["a", "a1", "b", "c"]]);
     expect(log.mock.calls).toEqual([["a"]]);
 
-    await userEvent.keyboard("b{Shift>}{ArrowDown}{/Shift}");
+    await userEvent.keyboard("{Control>}a{/Control}b{Shift>}{ArrowDown}{/Shift}");
     expect(await copied()).toBe("b\nc");
     elsewhere.remove();
 
