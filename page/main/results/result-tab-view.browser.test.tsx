@@ -302,6 +302,13 @@ it("takes a text whole that becomes larger than the grid while it is typed", asy
   await expect.poll(() => set.rows[1][1]).toBe(words.repeat(20));
 });
 
+it("shows a text whole that was typed into a column of shorter ones", async () => {
+  const text = "a name that is longer than all of those before";
+  await type("row 2", `${text}{Enter}`);
+  const { clientWidth, scrollWidth } = cell(text).element();
+  expect(scrollWidth).toBe(clientWidth);
+});
+
 it("opens a text of many lines in a dialog", async () => {
   const [first, second] = rows(1, 2);
   const text = "line\n".repeat(2000);
@@ -340,12 +347,13 @@ it("edits the row that is seen when the rows are sorted, and gives new grids the
   await header.click();
   await header.click();
   await expect.poll(texts).toEqual(["row 5", "row 4", "row 3", "row 2", "row 1"]);
-  await type("row 4", "new{Enter}");
+  const typed = "new".repeat(30);
+  await type("row 4", `${typed}{Enter}`);
   expect(set.editing?.rowChanges.get(3)?.pkValues).toEqual([4]);
 
   await page.getByRole("radio", { name: "Preview Changes as SQL" }).click();
   await page.getByRole("radio", { name: "Data Grid" }).click();
-  await expect.poll(texts).toEqual(["row 5", "row 3", "row 2", "row 1", "new"]);
+  await expect.poll(texts).toEqual(["row 5", "row 3", "row 2", "row 1", typed]);
   expect(widths()).toEqual(chosen);
 });
 

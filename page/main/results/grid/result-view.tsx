@@ -89,7 +89,9 @@ export class ResultView extends Component<ResultViewProperties> {
     onEnd: ({ accepted, cell, previous }) => {
       if (accepted) {
         this.recordEdit(cell, accepted.value, previous);
-        this.widenFor([cell.getData() as RowRecord]);
+        const info = this.infoOf(cell);
+        const isChosen = this.set.columnWidths.has(info.field);
+        this.widenFor([cell.getData() as RowRecord], !isChosen, [info]);
       } else this.leaveEmptyEditMode();
     },
   });
@@ -322,10 +324,14 @@ export class ResultView extends Component<ResultViewProperties> {
   }
 
   /** The grid fits its columns to the rows that are first in view; others may hold longer values. */
-  private widenFor(rows: readonly RowRecord[], isOtherPage = false): void {
+  private widenFor(
+    rows: readonly RowRecord[],
+    ofAll = false,
+    columns: readonly ColumnInfo[] = this.set.columns,
+  ): void {
     const drawn = this.gridRef.current?.getColumns() ?? [];
     if (drawn.length === 0) return;
-    const longest = longestValues(this.set.columns, rows, isOtherPage);
+    const longest = longestValues(columns, rows, ofAll);
     for (const [field, text] of longest) {
       if (text.length <= (this.measuredLengths.get(field) ?? 0)) longest.delete(field);
       else this.measuredLengths.set(field, text.length);
