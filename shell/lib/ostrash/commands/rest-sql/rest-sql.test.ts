@@ -274,6 +274,18 @@ it("lets users do what their roles allow", async () => {
   }
 });
 
+it("tells whom a role does not limit, and how it would", async () => {
+  const grant = "GRANT REST ROLE guest TO tom@guests";
+  await run(
+    "CREATE REST ROLE guest",
+    "CREATE REST AUTH APP guests VENDOR KALO",
+    "CREATE REST USER tom@guests IDENTIFIED BY 'x'",
+  );
+  const [[note, revoke]] = await run(grant);
+  expect(note).toContain("may still do everything");
+  expect(await run(String(revoke), grant)).toEqual([]);
+});
+
 it("gives a dumped service back with its roles and what they may do there, but nowhere else", async () => {
   const folder = mkdtempSync(join(tmpdir(), "rest-"));
   const file = join(folder, "desk.sql");

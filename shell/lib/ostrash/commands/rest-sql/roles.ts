@@ -1,11 +1,12 @@
+import { quotedName } from "../../../../../protocol/quoted-names";
 import { loginName } from "../../rest/login-name";
 import { fullAccess, operations } from "../../rest/privileges";
 import { grantStatements } from "../../rest/role-statements";
 import { clausesOf, readClauses, withClauses } from "./clauses";
-import { type Definition, put, type Work } from "./definition";
+import { type Definition, put } from "./definition";
 import { type Found, findApp, findUser, missing, type Place } from "./place";
 import type { RestReader } from "./reader";
-import { type Show, table } from "./showing";
+import { type Show, type Table, table } from "./showing";
 
 /** `name ON SERVICE /service`. Without a place, and for "ANY SERVICE", the role alone counts. */
 interface RoleChoice {
@@ -62,7 +63,10 @@ export const role: Definition = {
 };
 
 /** `GRANT REST ROLE clerk TO eve@app`, `GRANT REST READ, UPDATE ON SERVICE /service TO clerk` */
-export function changeGrants(reader: RestReader, isGrant: boolean): Work {
+export function changeGrants(
+  reader: RestReader,
+  isGrant: boolean,
+): (place: Place) => Promise<Table | undefined> {
   const link = isGrant ? "TO" : "FROM";
   if (reader.take("ROLE")) {
     const choice = readRole(reader);
@@ -76,6 +80,12 @@ export function changeGrants(reader: RestReader, isGrant: boolean): Work {
       const found = await getRole(place, choice);
       const args = { user_id: user.id, role_id: found.id, comments };
       await place.run(isGrant ? "add.user_role" : "delete.user_roles", args);
+      if (!isGrant || found.id === fullAccess) return undefined;
+      const held: Found[] = await place.run("list.user_roles", { user_id: user.id });
+      if (!held.some(({ role_id: id }) => id === fullAccess)) return undefined;
+      const note = `"${name}" has "Full Access", too, and may still do everything.`;
+      const revoke = `REVOKE REST ROLE "Full Access" FROM ${quotedName(name)}@${quotedName(app)};`;
+      return { names: ["note", "to_change_that"], rows: [[note, revoke]] };
     };
   }
   const wanted: string[] = [];
