@@ -1449,6 +1449,14 @@ it("signs users of web apps in with a form, and sends the token to known address
   expect(await odd.text()).toContain('value="&quot;>&lt;b>"');
   expect((await submit("Käse 7", "https://example.org/")).status).toBe(403);
 
+  // Programs without the code for a proof send the password, too.
+  const signIn = async (password: string) => {
+    const body = JSON.stringify({ authApp: "KALO", username: "eve", password });
+    return (await fetch(`${url}/authentication/login`, { method: "POST", body })).json();
+  };
+  expect(await signIn("Käse 7")).toEqual({ accessToken: expect.any(String) });
+  expect(await signIn("Käse 8")).toMatchObject({ status: 401 });
+
   // Nobody types a password in vain.
   const cloud = { app_name: "Cloud", auth_vendor_id: "MgAAAAAAAAAAAAAAAAAAAA==", service_id };
   await run("add.authentication_app", cloud);

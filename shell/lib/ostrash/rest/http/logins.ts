@@ -8,7 +8,7 @@ import { LoginAttempts } from "./login-attempts";
 import { Refusal } from "./refusal";
 import type { WorkSessions } from "./work-sessions";
 
-/** The service's own accounts: their passwords never travel. */
+/** The service's own accounts. Clients can prove their passwords without sending them. */
 const ownVendor = "MAAAAAAAAAAAAAAAAAAAAA==";
 /** Accounts of the server. */
 const serverVendor = "MQAAAAAAAAAAAAAAAAAAAA==";
@@ -93,12 +93,11 @@ export class Logins {
       return this.challenge(String(body.user), body.nonce, app, service, catalog);
     }
     // Without a token, clients know that the app is of another vendor.
-    if (app.auth_vendor_id !== serverVendor) return {};
-    this.attempts.enter(accountOf(app, body.username), catalog.options);
-    return this.signInAtServer(body, app, service, metadata, work);
+    if (loginProblem(app)) return {};
+    return this.signIn(body, app, service, catalog, metadata, work);
   }
 
-  /** For the form of the service itself, which sends the password. */
+  /** With the password itself, as the form of the service and simple programs send it. */
   async signIn(
     { password, username }: Record<string, unknown>,
     app: MetadataRow,
