@@ -196,7 +196,8 @@ export class KaloAuthDialog extends ComponentBase<{}, AuthDialogState> {
     if (this.state.request !== request) return;
     request.user = userName;
     this.setState({ authenticating: false, error: result.errorMessage ?? "" });
-    if (result.errorMessage) return;
+    // What is typed next takes the place of the wrong password.
+    if (result.errorMessage) return this.passwordRef.current?.select();
     request.payload.loginResult = result;
     this.close(false);
   }
