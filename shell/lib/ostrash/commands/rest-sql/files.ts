@@ -3,6 +3,7 @@ import { readNamed } from "../../user-path";
 import type { Work } from "./definition";
 import type { Place } from "./place";
 import { RestReader } from "./reader";
+import type { Table } from "./showing";
 
 /** `DUMP REST SERVICE /service AS SCRIPT INCLUDING SCHEMA ENDPOINTS TO "file"` */
 export function dumpService(reader: RestReader): Work {
@@ -86,7 +87,7 @@ function isPart(script: RestReader): boolean {
 export function loadService(
   reader: RestReader,
   read: (reader: RestReader) => (place: Place) => Promise<unknown>,
-): Work {
+): (place: Place) => Promise<Table | undefined> {
   const target = reader.take("AS") ? reader.path() : undefined;
   reader.expect("FROM");
   const path = reader.file();
@@ -107,8 +108,15 @@ export function loadService(
     await place.allow(script);
     // Whoever types its path means it.
     if (target === undefined) await place.allowChange(service);
+    const notes: unknown[] = [];
     await place.load(service, async (inner) => {
-      for (const work of all) await work(inner);
+      for (const work of all) {
+        const told = (await work(inner)) as Table | undefined;
+        notes.push(...(told?.rows.flat() ?? []));
+      }
     });
+    // Each grant of a role says the same.
+    const rows = Array.from(new Set(notes), (note) => [note]);
+    return rows.length > 0 ? { names: ["note"], rows } : undefined;
   };
 }

@@ -321,6 +321,23 @@ it("gives a dumped service back with its roles and what they may do there, but n
   ]);
 });
 
+it("tells which roles of a loaded service hold for another one alone", async () => {
+  const folder = mkdtempSync(join(tmpdir(), "rest-"));
+  await run(
+    "CREATE REST SERVICE /van",
+    "CREATE REST ROLE driver ON SERVICE /van",
+    "GRANT REST READ, UPDATE ON SERVICE /van TO driver",
+    `DUMP REST SERVICE /van AS SCRIPT INCLUDING ALL ENDPOINTS TO '${folder}/van.sql'`,
+  );
+  const load = (path: string) => run(`LOAD REST SERVICE AS ${path} FROM '${folder}/van.sql'`);
+  const note = 'The role "driver" holds for /van alone, and allows nothing elsewhere.';
+  expect(await load("/van2")).toEqual([[note]]);
+  expect(await run("GRANT REST DELETE ON SERVICE /van2 TO driver")).toEqual([[note]]);
+  await run("DROP REST SERVICE /van", "CREATE OR REPLACE REST ROLE driver");
+  expect(await load("/van")).toEqual([]);
+  rmSync(folder, { recursive: true });
+});
+
 it("gives copies of a service and projects its roles, which get no other rights", async () => {
   const folder = mkdtempSync(join(tmpdir(), "rest-"));
   await run(

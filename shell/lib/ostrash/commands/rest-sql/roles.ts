@@ -1,7 +1,7 @@
 import { quotedName } from "../../../../../protocol/quoted-names";
 import { loginName } from "../../rest/login-name";
 import { fullAccess, operations } from "../../rest/privileges";
-import { grantStatements } from "../../rest/role-statements";
+import { grantStatements, matches } from "../../rest/role-statements";
 import { clausesOf, readClauses, withClauses } from "./clauses";
 import { type Definition, put } from "./definition";
 import { type Found, findApp, findUser, missing, type Place } from "./place";
@@ -100,13 +100,18 @@ export function changeGrants(
   reader.expect(link);
   const choice = readRole(reader);
   return async (place) => {
-    const { id: role_id } = await getRole(place, choice);
+    const { caption, id: role_id, service_id } = await getRole(place, choice);
     const service_path = service ?? (await place.service()).url_context_root;
     place.checkService(service_path);
     if (isGrant) await checkPlace(place, [service_path, schema_path, object_path]);
     await place.run(`${isGrant ? "add" : "delete"}.role_privilege`, {
       ...{ role_id, operations: wanted, service_path, schema_path, object_path },
     });
+    if (!isGrant || !service_id) return undefined;
+    const { url_context_root: own } = await place.run("get.service", { service_id });
+    if (matches(service_path, own)) return undefined;
+    const note = `The role "${caption}" holds for ${own} alone, and allows nothing elsewhere.`;
+    return { names: ["note"], rows: [[note]] };
   };
 }
 
