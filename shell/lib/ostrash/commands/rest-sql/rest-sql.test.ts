@@ -330,7 +330,7 @@ it("tells which roles of a loaded service hold for another one alone", async () 
     `DUMP REST SERVICE /van AS SCRIPT INCLUDING ALL ENDPOINTS TO '${folder}/van.sql'`,
   );
   const load = (path: string) => run(`LOAD REST SERVICE AS ${path} FROM '${folder}/van.sql'`);
-  const note = 'The role "driver" holds for /van alone, and allows nothing elsewhere.';
+  const note = 'The role "driver" holds for /van alone.';
   expect(await load("/van2")).toEqual([[note]]);
   expect(await run("GRANT REST DELETE ON SERVICE /van2 TO driver")).toEqual([[note]]);
   await run("DROP REST SERVICE /van", "CREATE OR REPLACE REST ROLE driver");

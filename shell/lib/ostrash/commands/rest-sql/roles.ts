@@ -110,7 +110,7 @@ export function changeGrants(
     if (!isGrant || !service_id) return undefined;
     const { url_context_root: own } = await place.run("get.service", { service_id });
     if (matches(service_path, own)) return undefined;
-    const note = `The role "${caption}" holds for ${own} alone, and allows nothing elsewhere.`;
+    const note = `The role "${caption}" holds for ${own} alone.`;
     return { names: ["note"], rows: [[note]] };
   };
 }
