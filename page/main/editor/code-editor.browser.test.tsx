@@ -358,6 +358,14 @@ it.each([
   await end();
 });
 
+it("shows the end of what is inserted from elsewhere", async () => {
+  const { editor, end } = await showEditor(createEditorState("", "sql", { tabId: "test" }));
+  const { backend } = editor.current!;
+  editor.current!.insertText("SELECT 1;\n".repeat(200));
+  expect(backend!.getVisibleRanges().at(-1)!.endLineNumber).toBe(201);
+  await end();
+});
+
 it("stays where it is when the browser brings something at its side into sight", async () => {
   const { end } = await showEditor(createNotebook(`SELECT '${"long ".repeat(500)}';`));
   for (const name of [".overflow-guard", ".editor-scrollable"]) {

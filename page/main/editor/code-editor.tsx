@@ -247,11 +247,14 @@ export class CodeEditor extends ComponentBase<CodeEditorProperties> {
     this.revealEnd();
   }
 
-  /** Takes the place of what is selected. */
+  /** Takes the place of what is selected, and shows where that is. */
   insertText(text = ""): void {
-    const range = this.backend?.getSelection() ?? new monaco.Range(1, 1, 1, 1);
-    this.backend?.executeEdits("insertText", [{ range, text, forceMoveMarkers: true }]);
-    this.backend?.pushUndoStop();
+    const { backend } = this;
+    if (!backend) return;
+    const range = backend.getSelection() ?? new monaco.Range(1, 1, 1, 1);
+    backend.executeEdits("insertText", [{ range, text, forceMoveMarkers: true }]);
+    backend.pushUndoStop();
+    backend.revealPosition(backend.getPosition()!);
   }
 
   /** Lets script blocks know the types of a library, as long as this editor is on the screen. */
