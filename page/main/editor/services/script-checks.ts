@@ -29,7 +29,7 @@ async function check(block: ExecutionContext, knowsNames: boolean): Promise<Diag
 
 /** Scripts need not declare the types that the service could not find out, as in `{ list: [], best: null }`. */
 const asksForTypes = (code: number, message: string) =>
-  (code >= 7000 && code < 8000) || /type '(never|null)'\.$/m.test(message);
+  (code >= 7000 && code < 8000) || /type '(never|null|undefined|\{\})'\.$/m.test(message);
 
 function messageOf(text: string | MessageChain): string {
   if (typeof text === "string") return text;

@@ -186,7 +186,8 @@ it("tells the editor what is in scope, and what is not", async () => {
     runSqlIterative("SELECT 1", ({ rows }) => print(rows)); PieGraph.render(rows, PieGraphLayout.Pie);
     Graph.render({ series: [{ type: "bar", id: "b", data: [{ a: "x", b: 1 }] }] });
     const list = []; list.push(1); let best = null; best = rows[0]; const add = (a, b) => a + b;
-    const found = { all: [], last: null }; found.all.push(1); found.last = found.all[0].a;
+    const found = { all: [], last: null, first: undefined, by: {} }; found.all.push(1);
+    found.last = found.all[0].a; found.first = 1; found.by.name = 1;
     [1].find((one) => one > 1).toFixed(); document;`;
   for (const language of ["javascript", "typescript"]) {
     const messages = async () =>
