@@ -201,6 +201,11 @@ it.each<[string, string, string, Partial<FormatOptions>?]>([
     "SELECT a\nFROM t\nWHERE a_very_long_name_of_a_column_that_says_everything < UTC_TIMESTAMP() + INTERVAL 1 DAY",
   ],
   [
+    "a change behind the tables of a WITH",
+    "with o as (select a from t) update t join o using (a) set b = 0;with o as (select 1) delete from t;",
+    "WITH o AS (SELECT a FROM t)\nUPDATE t\nJOIN o USING (a)\nSET b = 0;\nWITH o AS (SELECT 1)\nDELETE FROM t;",
+  ],
+  [
     "calls of functions with the names of joins",
     "select left(name, 20), right(name, 20) from a_table_with_a_long_name where its_column = 1 limit 5",
     "SELECT LEFT(name, 20), RIGHT(name, 20)\nFROM a_table_with_a_long_name\nWHERE its_column = 1\nLIMIT 5",

@@ -284,6 +284,8 @@ function splitClauses(nodes: Node[]): Node[][] {
     const before = wordOf(nodes[index - 1]);
     const after = wordOf(nodes[index + 1]);
     if (word === "ON") return after === "DUPLICATE";
+    // Behind the tables of a WITH.
+    if (word === "UPDATE" || word === "DELETE") return isGroup(nodes[index - 1]);
     if (joinWords.has(word)) return !joinWords.has(before) && !isGroup(nodes[index + 1]);
     if (!(word in clauseStarts)) return false;
     if (word === "FROM") return before !== "DELETE";
