@@ -30,15 +30,20 @@ it.each([
   expect(home.belongsTo({ uuid, datadir: join(folder, place) })).toBe(expected);
 });
 
-it("looks after a home again whose list was damaged, and after one for each server", () => {
+it("looks after a home again whose list was damaged, and after one for each server that is there", () => {
   const homes = new KnownHomes(folder);
-  const home = { path: "/home/1", datadir: "/server", uuid: "1", userId: 1 };
+  const home = { path: join(folder, "1"), datadir: "/server", uuid: "1", userId: 1 };
+  mkdirSync(join(home.path, "ostrabackup"), { recursive: true });
   homes.add(home);
   writeFileSync(homes.file, "{ half");
   homes.keep(home);
-  homes.keep({ ...home, path: "/home/2", datadir: "/moved" });
+  const moved = { ...home, path: join(folder, "2"), datadir: "/moved" };
+  homes.keep(moved);
   expect(homes.list()).toEqual([home]);
-  const latest = { ...home, path: "/home/3", datadir: "/moved" };
+  rmSync(home.path, { recursive: true });
+  homes.keep(moved);
+  expect(homes.list()).toEqual([home, moved]);
+  const latest = { ...home, path: join(folder, "3"), datadir: "/moved" };
   homes.add(latest);
   expect(homes.list()).toEqual([latest]);
 });

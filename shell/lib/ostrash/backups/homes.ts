@@ -1,6 +1,7 @@
 import { existsSync, readFileSync } from "node:fs";
 import { join } from "node:path";
 import { writeWhole } from "../files";
+import { BackupHome } from "./home";
 
 /** A home whose schedules this client looks after. */
 export interface KnownHome {
@@ -24,14 +25,24 @@ export class KnownHomes {
     return existsSync(this.file) ? JSON.parse(readFileSync(this.file, "utf8")) : [];
   }
 
+  /** Takes the place of all that its server had before. */
   add(home: KnownHome): void {
-    const others = this.readable().filter((one) => !isSameServer(one, home));
-    writeWhole(this.file, JSON.stringify([...others, home], undefined, 2));
+    this.save([...this.readable().filter((one) => !isSameServer(one, home)), home]);
   }
 
-  /** Enters a home that is in use when the list has none for its server, or cannot be read any more. */
+  /** Looks after a home beside others that its server has. */
+  addAnother(home: KnownHome): void {
+    this.save([...this.readable().filter(({ path }) => path !== home.path), home]);
+  }
+
+  /**
+   * Enters a home that is in use when the list has none for its server, or cannot be read any more. One that
+   * is away does not count: client and backups may have moved to another computer.
+   */
   keep(home: KnownHome): void {
-    if (!this.readable().some((one) => isSameServer(one, home))) this.add(home);
+    const isThere = ({ path }: KnownHome) => new BackupHome(path).isThere;
+    const isKnown = this.readable().some((one) => isSameServer(one, home) && isThere(one));
+    if (!isKnown) this.addAnother(home);
   }
 
   /** Undefined for a home that was not set up here, or when the list cannot be read any more. */
@@ -46,6 +57,10 @@ export class KnownHomes {
     } catch {
       return [];
     }
+  }
+
+  private save(homes: KnownHome[]): void {
+    writeWhole(this.file, JSON.stringify(homes, undefined, 2));
   }
 }
 

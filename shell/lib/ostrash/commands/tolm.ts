@@ -97,12 +97,15 @@ export const tolm: CommandFamily<"gui.tolm"> = {
   }),
   apply_setup: connected(applySetup),
 
-  save_profile: atHome((home, args) => {
+  save_profile: atHome((home, args, context) => {
     const profile = new CommandArguments(
       fromWire(args.record("profile")) as Record<string, unknown>,
     );
     const configPath = profile.optionalText("configPath") ?? null;
     home.jobs.save(jobSettings(profile), configPath);
+    // Its server may have got another home since, but what is scheduled here is meant.
+    const { homes } = context.backups;
+    if (!homes.find(home.path)) homes.addAnother(knownHome(home, home.server!, context));
     return statusOf(home);
   }),
   delete_profile: atHome((home, args) => {
@@ -207,7 +210,7 @@ async function setupState({
 
 const knownHome = (
   { path }: BackupHome,
-  { uuid, datadir }: ConnectedServer,
+  { uuid, datadir }: Pick<ConnectedServer, "uuid" | "datadir">,
   { userId }: CommandContext,
 ): KnownHome => ({ path, uuid, datadir, userId });
 
