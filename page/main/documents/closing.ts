@@ -40,10 +40,13 @@ export interface Losses {
   transactions: number;
 }
 
+export const isUnsaved = ({ document }: DocumentTab): boolean =>
+  document.status?.isDirty === true || document.hasEdits === true;
+
 export function lossesOf({ pages, tabs }: Closing): Losses {
   const sessions = [...pages.map(({ work }) => work), ...tabs.map((tab) => tab.document.session)];
   return {
-    texts: tabs.filter(({ document }) => document.status?.isDirty || document.hasEdits).length,
+    texts: tabs.filter(isUnsaved).length,
     runs: tabs.filter(({ document }) => document.status?.isBusy).length,
     transactions: sessions.filter((session) => session?.isUncommitted).length,
   };

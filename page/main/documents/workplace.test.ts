@@ -187,6 +187,20 @@ it("asks once for all that would be lost, and closes nothing unless that is give
   expect(await workplace.closePage(page)).toBe(true);
 });
 
+it("shows what it asks about, and leads back once that is given up", async () => {
+  const [first, second, third] = (await openPage({ isDirty: true }, { isDirty: true }, {})).tabs;
+  await workplace.showTab(third);
+  expect(await workplace.mayCloseWindow()).toBe(false);
+  expect(workplace.tab).toBe(first);
+  confirm.mockResolvedValue("Discard");
+  await workplace.showTab(third);
+  await workplace.close([first]);
+  expect(workplace.tab).toBe(third);
+  await workplace.showHome();
+  await workplace.close([second, third]);
+  expect(workplace.workspace.kind).toBe("home");
+});
+
 it("asks before a console ends that has not committed its changes", async () => {
   const entry = { type: EntityType.ShellSession, details: {} };
   const session = { autoCommit: true, isUncommitted: true };

@@ -8,6 +8,7 @@ import {
   type Closing,
   closingOf,
   closingQuestion,
+  isUnsaved,
   type Leaving,
   lossesOf,
   neighbourOf,
@@ -361,7 +362,7 @@ export class Workplace implements OpenTabs {
   }
 
   private async mayLose(closing: Closing, what: Leaving): Promise<boolean> {
-    const { tab } = this;
+    const { shownId, tab } = this;
     if (tab && closing.tabs.includes(tab) && (await tab.document.mayLeave?.()) === false)
       return false;
     // Whoever saves a text and closes it at once loses nothing.
@@ -369,11 +370,18 @@ export class Workplace implements OpenTabs {
       await this.progress.during("Saving…", textsAreWritten, this.workspace.id);
     const asked = closingQuestion(lossesOf(closing), what);
     if (!asked) return true;
-    const [asksAbout] = closing.tabs;
-    // "This tab" is the one on the screen.
-    const isHidden = asksAbout !== tab && what === "close the tab";
-    if (isHidden && asksAbout && !(await this.showTab(asksAbout))) return false;
-    return (await ui.confirm(asked.question, asked.accept, "Cancel")) === asked.accept;
+    // Behind the question stands what it is about. "This tab" is the one on the screen.
+    const asksAbout = closing.tabs.length > 1 ? closing.tabs.filter(isUnsaved) : closing.tabs;
+    const isHidden = asksAbout.length > 0 && !asksAbout.some((each) => each === tab);
+    if (isHidden && !(await this.showTab(asksAbout[0]))) return false;
+    if ((await ui.confirm(asked.question, asked.accept, "Cancel")) !== asked.accept) return false;
+    if (isHidden) {
+      // It goes, and the user goes on where he was.
+      this.shownId = shownId;
+      this.stayAt(tab);
+      await this.redraw();
+    }
+    return true;
   }
 
   /** A console gets another workspace when the first page of its connection comes, or the last one goes. */
@@ -382,6 +390,7 @@ export class Workplace implements OpenTabs {
     if (!workspace || !tab) return;
     this.shownId = workspace.id;
     this.latest.set(workspace.id, tab);
+    if (workspace.page?.tabs.includes(tab)) workspace.page.active = tab;
   }
 
   /** Off the screen first: a component lets go of its document before that ends. */
