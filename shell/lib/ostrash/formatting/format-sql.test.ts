@@ -233,9 +233,9 @@ it.each<[string, string, string, Partial<FormatOptions>?]>([
     { maxInlineLength: 25 },
   ],
   [
-    "a query behind parameters, and none behind the columns of an index",
-    "create procedure p(a int) select a from t;create fulltext index i on t (a) with parser p;",
-    "CREATE PROCEDURE p(a INT)\nSELECT a\nFROM t;\nCREATE FULLTEXT INDEX i ON t (a) WITH parser p;",
+    "a query behind parameters or a comment, and none behind the columns of an index",
+    "create procedure p(a int) select a from t;create procedure p() comment 'a' select a from t;create fulltext index i on t (a) with parser p;",
+    "CREATE PROCEDURE p(a INT)\nSELECT a\nFROM t;\nCREATE PROCEDURE p() COMMENT 'a'\nSELECT a\nFROM t;\nCREATE FULLTEXT INDEX i ON t (a) WITH parser p;",
     { maxInlineLength: 25 },
   ],
   ["the case as it was", "Select a From t", "Select a\nFrom t", { keywordCase: "preserve" }],

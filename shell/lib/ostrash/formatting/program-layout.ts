@@ -10,10 +10,12 @@ const otherBlocks = new Set(["IF", "CASE", "LOOP", "WHILE", "REPEAT"]);
 /** What the head of a program can end with: "FOR EACH ROW", "DO", parameters, a characteristic or a label. */
 const headEnd = /^(ROW|DO|\)|DETERMINISTIC|SQL|DATA|DEFINER|INVOKER|:)$/i;
 
-export const endsHead = ({ text }: Token) => headEnd.test(text);
+/** Also the text of its comment. */
+export const endsHead = ({ kind, text }: Token) => kind === "string" || headEnd.test(text);
 
 /** By the words that a statement begins with. */
 export const isProgram = (tokens: Token[]) =>
+  ["CREATE", "ALTER"].includes(tokens[0].word) &&
   tokens.slice(0, 8).some(({ word }) => programs.has(word));
 
 /**
