@@ -54,7 +54,8 @@ export class FileList {
 
   show(entries: FolderEntry[], mark?: string): void {
     this.entries = entries;
-    this.markedNames = new Set(mark ? [mark] : []);
+    // The file that a dialog starts with can have gone.
+    this.markedNames = new Set(entries.map(({ name }) => name).filter((name) => name === mark));
     this.rows.view.scrollTop = 0;
     this.refresh();
     if (this.at >= 0) this.reveal();
