@@ -101,7 +101,8 @@ export class FieldEditor extends AwaitableValueEditDialog {
     if (value && mimeType && imageTypes.includes(dataType)) {
       const source = `data:${mimeType};base64,${bufferToBase64(value)}`;
       const component = () => <Picture src={source} />;
-      sections.push(["imageSection", section("Image", { image: { type: "custom", component } })]);
+      const picture = section("Image", { image: { type: "custom", component } });
+      sections.push(["imageSection", { ...picture, active: true }]);
     }
     if (dataType === DataType.Json) {
       sections.push(["jsonSection", section("JSON", { json: textValue("text") })]);
