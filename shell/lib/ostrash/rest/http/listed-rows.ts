@@ -1,12 +1,12 @@
 import { writeJson } from "../../../../../protocol/exact-json";
 import type { WorkingSession } from "../../sessions/working-session";
-import { keyValues, listIn } from "./document-fields";
+import { keyValues, listIn, nestedIn } from "./document-fields";
 import type { DocumentPlan, Mention } from "./document-plan";
 import { keyColumns, type Values } from "./mapping";
 import type { PlannedRow } from "./planned-row";
 import { type Document, documentsAt, type FoundDocument } from "./read-documents";
 import { refused } from "./refusal";
-import { foreignKeysOf, type StoredReference } from "./stored-tables";
+import { foreignKeysOf, type StoredReference, type StoredTable } from "./stored-tables";
 
 /** A row that a document has in a list. */
 interface Listed {
@@ -40,7 +40,7 @@ export async function listedRows(
     const before = held?.related.get(reference) ?? [];
     const leave = (one: FoundDocument) => left.set(plan.rowOf(table, one), { held: one, owner });
     if (!document) before.forEach(leave);
-    const list = document && listIn(document, reference);
+    const list = document && listIn(document, reference)?.map((one) => withNamedKeys(one, table));
     if (!list || owner.isRepeated([table.schema, table.table, keys, list])) continue;
     const known = new Map(before.map((one) => [nameOf(one.fields), one]));
     if (known.size < before.length || (before.length > 0 && names.length === 0 && !isUnique)) {
@@ -84,6 +84,21 @@ export async function listedRows(
     return [{ row, held }];
   });
   return [...staying, ...going];
+}
+
+/** What a row names can be part of its key, as in `{ zone: { id: 1 } }`, which need not be said twice. */
+function withNamedKeys(document: Document, { columns, references }: StoredTable): Document {
+  const fields: Document = {};
+  for (const reference of references.filter(({ isBelow }) => !isBelow)) {
+    const named = nestedIn(document, reference) ?? {};
+    for (const { from, to } of reference.keys) {
+      const own = columns.find(({ column, isKey }) => isKey && column === from);
+      const other = reference.table.columns.find(({ column }) => column === to);
+      const isSaid = other && Object.hasOwn(named, other.name) && named[other.name] !== null;
+      if (own && isSaid) fields[own.name] = named[other.name];
+    }
+  }
+  return { ...fields, ...document };
 }
 
 /** Finds out which rows that seem new have only left another list, or are written in other letters. */

@@ -157,6 +157,28 @@ it("knows a row in its new list by another key than the primary one", async () =
   expect(await held()).toBe("done:C  todo:A B1x2y");
 });
 
+it("knows a row by another one that it names, which is a part of its key", async () => {
+  for (const sql of [
+    "CREATE TABLE shop.couriers (id INT PRIMARY KEY)",
+    "CREATE TABLE shop.zones (id BINARY(1) PRIMARY KEY)",
+    `CREATE TABLE shop.rounds (courier INT, zone BINARY(1), hidden TEXT, PRIMARY KEY (courier, zone),
+      FOREIGN KEY (courier) REFERENCES shop.couriers (id), FOREIGN KEY (zone) REFERENCES shop.zones (id))`,
+    `CREATE REST VIEW /couriers ON SERVICE /api SCHEMA /shop AS shop.couriers @UPDATE { id: id,
+      rounds: shop.rounds @INSERT @DELETE { zoneId: zone, zone: shop.zones { id: id } } } AUTHENTICATION NOT REQUIRED`,
+    "INSERT INTO shop.couriers VALUES (1)",
+    "INSERT INTO shop.zones VALUES ('a'), ('b'), ('c')",
+    "INSERT INTO shop.rounds VALUES (1, 'a', 'A'), (1, 'b', 'B')",
+  ]) {
+    await root.execute(sql);
+  }
+  const body = JSON.stringify({ rounds: ["c", "b"].map((zone) => ({ zone: { id: btoa(zone) } })) });
+  expect((await fetch(`${url}/shop/couriers/1`, { method: "PUT", body })).status).toBe(200);
+  expect(await root.rows("SELECT HEX(zone), hidden FROM shop.rounds ORDER BY zone")).toEqual([
+    ["62", "B"],
+    ["63", null],
+  ]);
+});
+
 it("knows a row in its new list by a number with other zeros", async () => {
   for (const sql of [
     "CREATE TABLE shop.streets (id INT PRIMARY KEY)",
