@@ -309,6 +309,16 @@ it("shows a text whole that was typed into a column of shorter ones", async () =
   expect(scrollWidth).toBe(clientWidth);
 });
 
+it("goes on in the next field also where the grid has to scroll far for it", async () => {
+  const place = document.querySelector<HTMLElement>(".resultHost")!.parentElement!;
+  place.style.width = "300px";
+  await type("row 2", `${"long ".repeat(30)}{Tab}`);
+  const field = document.activeElement!.closest(".cellEditorHost");
+  // The grid hears of it with the next frame.
+  for (let frame = 0; frame < 2; frame++) await new Promise(requestAnimationFrame);
+  expect(field?.contains(document.activeElement)).toBe(true);
+});
+
 it("opens a text of many lines in a dialog", async () => {
   const [first, second] = rows(1, 2);
   const text = "line\n".repeat(2000);

@@ -75,7 +75,6 @@ export class CellEditor {
     const element = cell.getElement();
     element.addEventListener("keydown", this.handleKeys, { signal });
     element.addEventListener("input", this.handleInput, { signal });
-    element.addEventListener("focusout", this.handleFocusOut, { signal });
     const text = this.cells.textOf(cell);
     this.edit = {
       cell,
@@ -93,7 +92,8 @@ export class CellEditor {
     };
     this.draw();
     onRendered(() => {
-      fitIntoView(host);
+      fitIntoView(host, cell.getTable().element.querySelector(".tabulator-tableholder")!);
+      element.addEventListener("focusout", this.handleFocusOut, { signal });
       if (this.edit?.isComposed) {
         getSelection()?.collapse(composedText(host));
         return;
@@ -326,9 +326,13 @@ export class CellEditor {
 const composedText = (host: HTMLElement) => host.querySelector<HTMLElement>(".composedText")!;
 
 /** A field beyond what is in view would scroll its own row away while a long text is typed. */
-function fitIntoView(host: HTMLElement): void {
-  host.scrollIntoView({ block: "nearest", inline: "nearest" });
-  const area = host.closest(".tabulator-tableholder")!;
+function fitIntoView(host: HTMLElement, area: Element): void {
+  // Far from where it was, the grid draws its columns anew, which takes the focus. The browser would tell it with
+  // the next frame only, when the user types already. A cell that was not drawn before has its place by then.
+  for (let step = 0; step < 2; step++) {
+    host.scrollIntoView({ block: "nearest", inline: "nearest" });
+    area.dispatchEvent(new Event("scroll"));
+  }
   const { left: start, top } = area.getBoundingClientRect();
   const { left, right } = host.getBoundingClientRect();
   const rooms = { left: right - start, right: start + area.clientWidth - left };
