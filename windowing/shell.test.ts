@@ -372,7 +372,7 @@ it("keeps the mark on its item when others come before it", async () => {
   expect(latest.click).not.toHaveBeenCalled();
 });
 
-it("takes a quick click beside an open submenu", async () => {
+it("leads from the pointer into an open submenu by a key, and takes a quick click beside it", async () => {
   const click = vi.fn();
   const submenu = [
     { label: "More", submenu: [{ label: "Tell" }] },
@@ -384,6 +384,8 @@ it("takes a quick click beside an open submenu", async () => {
   await page.getByText("Run", { exact: true }).click();
   await page.getByText("More", { exact: true }).hover();
   await page.getByText("Tell", { exact: true }).waitFor();
+  await page.keyboard.press("ArrowRight");
+  await page.locator(".marked").getByText("Tell").waitFor();
   await page.getByText("Stop", { exact: true }).click();
   await expect.poll(() => click.mock.calls.length).toBe(1);
 });

@@ -209,8 +209,10 @@ export class Menus {
     Home: (list) => list.step(1, -1),
     End: (list) => list.step(-1, 0),
     Enter: () => this.choose(),
-    ArrowRight: () => {
-      if (this.openSubmenu()) this.last?.step(1);
+    ArrowRight: (list) => {
+      // The pointer opens a submenu without marking anything in it.
+      const isBeside = this.lists.length > 1 && !list.marked;
+      if (isBeside || this.openSubmenu()) this.last?.step(1);
       else this.openNextTitle(1);
     },
     ArrowLeft: () => this.closeSubmenu() || this.openNextTitle(-1),
