@@ -79,6 +79,8 @@ export function editorOptions(
     hover: { showLongLineWarning: false },
     emptySelectionClipboard: false,
     occurrencesHighlight: "off",
+    // Twice on a value is meant for that value, also for the first one in a list.
+    doubleClickSelectsBlock: false,
     codeLens: !isMixed,
     folding: !isMixed,
     showFoldingControls: "always",
