@@ -202,6 +202,6 @@ export class Cursor {
 
   expectEnd(): void {
     while (this.takeMark(";")) {}
-    if (!this.atEnd) this.fail();
+    if (this.token.start < this.sql.length) this.fail();
   }
 }

@@ -33,6 +33,13 @@ it.each([
   expect(() => parseStatement(sql, mode)).toThrow(expect.objectContaining({ code }));
 });
 
+it("names the place where a text has ended too soon, and not the last quote, which is left over", () => {
+  const sql = "INSERT INTO a VALUES\n('Rock'n Roll'),\n('b')";
+  expect(() => parseStatement(sql, mode)).toThrow("near 'n Roll'),\n('b')' at line 2");
+  expect(() => parseStatement("SELECT 1;\n'b", mode)).toThrow("near ''b' at line 2");
+  expect(() => parseStatement("'b", mode)).toThrow("near ''b' at line 1");
+});
+
 it("calls no sound statement a fault of the user", () => {
   const file = "../../../../../../page/parsing/ostra/testing/statements.sql";
   const statements = readFileSync(join(import.meta.dirname, file), "utf8")

@@ -113,8 +113,7 @@ type ProgramControl = { kind: "program"; body: ProgramStatement };
 export function parseStatement(sql: string, mode: ReadingMode): Statement {
   const cursor = new Cursor(sql, mode);
   while (cursor.takeMark(";")) {}
-  if (cursor.atEnd) return { kind: "nothing" };
-  const statement = readStatement(cursor);
+  const statement: Statement = cursor.atEnd ? { kind: "nothing" } : readStatement(cursor);
   cursor.expectEnd();
   return statement;
 }

@@ -1,3 +1,4 @@
+import { EngineError } from "../../engine";
 import { syntaxError } from "../errors";
 
 /** What changes how a statement's text is read. */
@@ -60,7 +61,10 @@ const patterns = {
   operator: /->>|<=>|->|:=|<=|>=|<>|!=|\|\||&&|<<|>>|[-+*/%=<>!~&|^(),.;:?{}]/y,
 };
 
-/** Cuts a statement into tokens, or the beginning of it. The last one is always of the kind "end". */
+/**
+ * Cuts a statement into tokens, or the beginning of it. The last one is always of the kind "end", and
+ * stands where nothing more can be read, such as a text whose quote is not closed.
+ */
 export function readTokens(sql: string, mode: ReadingMode, most?: number): Token[] {
   return new TokenReader(sql, mode).read(most);
 }
@@ -78,23 +82,23 @@ class TokenReader {
   ) {}
 
   read(most = Number.POSITIVE_INFINITY): Token[] {
-    const { sql } = this;
-    while (this.at < sql.length && this.tokens.length < most) {
-      const char = sql[this.at];
-      // Most of a dump is lists.
-      if (char === "," || char === "(" || char === ")") this.add("operator", this.at + 1, char);
-      else if (
-        !this.skip() &&
-        !this.quoted() &&
-        !this.variable() &&
-        !this.number() &&
-        !this.word()
-      ) {
-        this.operator();
-      }
+    try {
+      while (this.at < this.sql.length && this.tokens.length < most) this.readOne();
+    } catch (error) {
+      // Whoever reads the tokens may find something wrong before it.
+      if (!(error instanceof EngineError)) throw error;
     }
     this.add("end", this.at, "");
     return this.tokens;
+  }
+
+  private readOne(): void {
+    const char = this.sql[this.at];
+    // Most of a dump is lists.
+    if (char === "," || char === "(" || char === ")") this.add("operator", this.at + 1, char);
+    else if (!this.skip() && !this.quoted() && !this.variable() && !this.number() && !this.word()) {
+      this.operator();
+    }
   }
 
   private add(kind: TokenKind, end: number, value: string, bytes?: Uint8Array): true {

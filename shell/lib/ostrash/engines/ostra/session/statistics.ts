@@ -2,7 +2,7 @@ import { createHash } from "node:crypto";
 import { cut } from "../../../characters";
 import { isTypeAhead } from "../reading/column-type";
 import { reservedWords } from "../reading/cursor";
-import { readTokens, type Token } from "../reading/tokens";
+import { readTokens } from "../reading/tokens";
 import type { ServerFile } from "../storage/server-file";
 import { isSqliteFailure } from "./failures";
 import type { Settings } from "./settings";
@@ -307,12 +307,7 @@ const mostTokens = 2000;
 
 /** The statement without its values, so that like statements count together. */
 function digestText(sql: string, settings: Pick<Settings, "readingMode">): string {
-  let tokens: Token[];
-  try {
-    tokens = readTokens(sql, settings.readingMode(), mostTokens);
-  } catch {
-    return cut(sql, 1024);
-  }
+  const tokens = readTokens(sql, settings.readingMode(), mostTokens);
   const isPlain = plainStatements.has(tokens[0].upper);
   const text = tokens
     .filter(({ kind, value }) => kind !== "end" && value !== ";")
