@@ -8,11 +8,14 @@ import {
   Dropdown,
   DropdownItem,
   Icon,
+  IconButton,
+  IconGlyph,
   Input,
   Label,
   TagInput,
   Toggle,
 } from "../../../controls";
+import { requisitions } from "../../../messaging";
 import type { ConnectionPage } from "../../documents/open-document";
 import { Chat } from "./chat";
 import { askToLoad, askToSave } from "./chat-files";
@@ -178,6 +181,11 @@ export class ChatPanel extends Component<ChatPanelProperties> {
           <Icon src={Assets.tarnpool.chatOptionsIcon} />
           <h2>Vantor Chat</h2>
           <p>AI Profile Editor</p>
+          <IconButton
+            icon={IconGlyph.Close}
+            tooltip="Close"
+            onClick={() => void requisitions.execute("showChatOptions")}
+          />
         </header>
         <div className="chatSections">
           <Accordion

@@ -121,6 +121,7 @@ export class NotebookDocument extends EditorDocument {
   private readonly toggleChat = async (): Promise<boolean> => {
     const chat = Chat.of(this.page);
     chat.show(!chat.isOpen);
+    if (!chat.isOpen) this.focus();
     return true;
   };
 
