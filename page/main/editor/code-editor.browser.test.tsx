@@ -72,6 +72,20 @@ it("runs the block at the caret and goes on to the next one", async () => {
   await end();
 });
 
+it("shows how the next block begins, however long its last line is", async () => {
+  const next = `SELECT '${"a".repeat(1000)}'`;
+  const state = createNotebook(`SELECT 1;\n${next}`);
+  state.model.executionContexts!.divideLast(2, "ostra");
+  const { editor, end } = await showEditor(state, { onScriptExecution: async () => {} });
+  await userEvent.keyboard("{Control>}{Enter}{/Control}");
+  const { backend } = editor.current!;
+  const caret = { lineNumber: 2, column: next.length + 1 };
+  await expect.poll(() => backend!.getPosition()).toMatchObject(caret);
+  await new Promise(requestAnimationFrame);
+  expect(backend!.getScrollLeft()).toBe(0);
+  await end();
+});
+
 it.each<[first: string, typed: string, expected: string[], start?: string]>([
   ["SELECT 1;", " SELECT 2", ["SELECT 1;", "SELECT 2"]],
   ["SELECT 1", "{Enter}SELECT 2", ["SELECT 1", "SELECT 2"]],

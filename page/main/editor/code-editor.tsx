@@ -470,7 +470,11 @@ export class CodeEditor extends ComponentBase<CodeEditorProperties> {
   }
 
   private readonly revealGoal = (): void => {
-    if (this.goal) this.backend?.revealPosition(this.goal, monaco.editor.ScrollType.Smooth);
+    if (!this.goal) return;
+    const { column, lineNumber } = this.goal;
+    // Of a line that is too long for the view, its beginning.
+    const line = new monaco.Range(lineNumber, 1, lineNumber, column);
+    this.backend?.revealRange(line, monaco.editor.ScrollType.Smooth);
   };
 
   private readonly forgetGoal = (): void => {
