@@ -82,4 +82,11 @@ it("leaves what is below a result in place when that comes and gets lower, also 
   presentation.currentHeight = 40;
   zones.of(block)!.follow(null);
   expect(scrollTop).toBe(end());
+
+  // An edge that is dragged moves with the pointer, and the rest with it.
+  const before = scrollTop;
+  zones.of(block)!.startDrag(0);
+  presentation.currentHeight = 90;
+  zones.of(block)!.follow(null);
+  expect(scrollTop).toBe(before);
 });

@@ -260,10 +260,13 @@ export class ResultZone extends BlockZone {
     const isMaximizedNow = maximizedResult && !this.wasMaximized;
     this.wasMaximized = maximizedResult;
     if (growth === 0 && !isMaximizedNow) return;
-    changeZones(surface, (zones) => {
+    const grow = (zones: editor.IViewZoneChangeAccessor) => {
       zone.heightInPx += growth;
       zones.layoutZone(this.id);
-    });
+    };
+    // What is dragged goes with the pointer, and all below it.
+    if (this.dragged) surface.changeViewZones(grow);
+    else changeZones(surface, grow);
     if (isMaximizedNow) surface.setScrollTop(surface.getTopForLineNumber(zone.afterLineNumber));
     else if (!this.dragged && this.shownAt === surface.getScrollTop()) this.comeIntoView();
   }
