@@ -58,6 +58,8 @@ export interface RunHost {
   switchCurrentLanguage(language: string, clearText: boolean): Promise<void>;
   prepareNextExecutionBlock(index: number, language?: string): void;
   showResult(block: ExecutionContext): void;
+  /** Whoever is in a result goes on in the text. */
+  leaveResult(): void;
 }
 
 /** Runs the block at the caret, or part of it. */
@@ -78,7 +80,7 @@ export async function runBlock(host: RunHost, options: EditorExecutionOptions): 
     return;
   }
   // The result that one comes from makes way for the next one.
-  if (component.getDomNode()?.querySelector(".zoneHost:focus-within")) component.focus();
+  host.leaveResult();
   requisitions.executeRemote("editorChanged");
   if (block.isInternal && !(await runInternalCommand(host, block))) return;
   const before = component.getPosition();

@@ -390,6 +390,7 @@ export class CodeEditor extends ComponentBase<CodeEditorProperties> {
       switchCurrentLanguage: this.switchCurrentLanguage,
       prepareNextExecutionBlock: this.prepareNextExecutionBlock,
       showResult: (block) => this.zones?.of(block)?.comeIntoView(),
+      leaveResult: () => this.zones?.inUse?.giveFocusBack(),
     };
   }
 

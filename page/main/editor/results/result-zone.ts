@@ -154,8 +154,7 @@ export class ResultZone extends BlockZone {
   override remove(zones: editor.IViewZoneChangeAccessor): void {
     this.observer.disconnect();
     this.block.presentation.contentHeight = this.contentHeight;
-    // Whoever was in it goes on in the text.
-    if (this.hasFocus) this.surface.focus();
+    this.giveFocusBack();
     super.remove(zones);
   }
 
@@ -187,6 +186,11 @@ export class ResultZone extends BlockZone {
     if (lineNumber >= block.startLine && lineNumber <= block.endLine) return;
     const { endColumn, endLineNumber } = block.fullRange;
     surface.setPosition({ lineNumber: endLineNumber, column: endColumn });
+  }
+
+  /** Whoever is in it goes on in the text. */
+  giveFocusBack(): void {
+    if (this.hasFocus) this.surface.focus();
   }
 
   private get hasFocus(): boolean {
