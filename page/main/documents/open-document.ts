@@ -51,6 +51,8 @@ export interface DocumentFile {
 /** What a document begins with. */
 export interface DocumentContent {
   text: string;
+  /** The statement of the routine that the text replaces, while there is one. */
+  readRoutine?(): Promise<string | undefined>;
   fileName?: string;
   fingerprint?: string;
 }

@@ -43,7 +43,7 @@ export abstract class EditorDocument implements OpenDocument {
   constructor(
     protected readonly place: DocumentPlace,
     readonly state: EditorState,
-    notebook?: Pick<RunnerOwner, "remember" | "insertScript">,
+    owner?: Omit<RunnerOwner, "page" | "changed">,
   ) {
     const { content, page } = place;
     const { connection, work } = page;
@@ -52,7 +52,7 @@ export abstract class EditorDocument implements OpenDocument {
     prepareLanguage(isSqlite ? ServiceLanguage.Sqlite : ServiceLanguage.Ostra);
     model.symbols = symbolsOf(connection.backend);
     this.file = editedFile(model, content);
-    this.runner = new BlockRunner({ page, changed: this.noteAnswer, ...notebook });
+    this.runner = new BlockRunner({ page, changed: this.noteAnswer, ...owner });
     this.lifetime.own(
       work.subscribe(() => {
         this.followSession();

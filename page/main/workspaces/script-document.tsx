@@ -10,7 +10,8 @@ export class ScriptDocument extends EditorDocument {
   constructor(place: DocumentPlace) {
     const { options, sqlDialect } = contextOptions(place);
     const language = place.entry.language ?? sqlDialect;
-    super(place, createEditorState(place.content?.text ?? "", language, options));
+    const { readRoutine, text = "" } = place.content ?? {};
+    super(place, createEditorState(text, language, options), { readRoutine });
     this.file.copy = () => copyLongText(this.state.model);
   }
 

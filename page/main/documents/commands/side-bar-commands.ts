@@ -12,6 +12,7 @@ import { requisitions } from "../../../messaging";
 import { ConnectionProcessor } from "../../connections/storing/connection-processor";
 import type { CdmEntry } from "../../connections/tree/cdm-entry";
 import { createObjectScript } from "../../connections/tree/object-scripts";
+import type { DocumentContent } from "../open-document";
 import { type RoutineKind, routineTemplate } from "../opening/routine-templates";
 import { Wish } from "../wish";
 import type { Workplace } from "../workplace";
@@ -48,10 +49,11 @@ export function sideBarCommands(
     { connection }: CdmEntry,
     caption: string,
     code: string | Promise<string>,
+    readRoutine?: DocumentContent["readRoutine"],
   ) => {
     const wish = new Wish(workplace, caption);
     const text = await code;
-    const request = { type: EntityType.Script, caption, content: { text } } as const;
+    const request = { type: EntityType.Script, caption, content: { text, readRoutine } } as const;
     if (connection) await workplace.addOwn(request, connection.details, wish);
   };
 
@@ -124,7 +126,9 @@ export function sideBarCommands(
         includeDrop: true,
         bareStatement: true,
       };
-      await openScript(entry, entry.caption, createObjectScript(entry, options));
+      await openScript(entry, entry.caption, createObjectScript(entry, options), () =>
+        createObjectScript(entry, { upperCase: true }).catch(() => undefined),
+      );
     }),
     createRoutine("Procedure", "new_procedure"),
     createRoutine("ProcedureJs", "new_procedure"),

@@ -1,5 +1,5 @@
 import { notebookAboutMessage, resultPageSize, Settings, withModifierKey } from "../../../app";
-import { MessageType } from "../../../base";
+import { errorText, MessageType } from "../../../base";
 import type { ConnectionPage } from "../../documents/open-document";
 import type { ExecutionContext } from "../../editor/blocks/execution-context";
 import { SQLExecutionContext } from "../../editor/blocks/sql-execution-context";
@@ -36,6 +36,8 @@ export interface RunnerOwner {
   remember?(code: RecalledCode): Promise<void>;
   /** Adds a block of SQL at the end. */
   insertScript?(sql: string): void;
+  /** The statement of the routine that the text replaces, while there is one. */
+  readRoutine?(): Promise<string | undefined>;
 }
 
 /** Runs the blocks of a document, each by its language, and knows those that are under way. */
@@ -192,22 +194,39 @@ export class BlockRunner {
     const isForRoutines = options.is3rdLanguage || isJavascriptCreateStmt(block.code);
     const stopOnErrors = Settings.get("editor.stopOnErrors", true);
     const settings = { pageSize: resultPageSize(), stopOnErrors };
+    const run = async () => {
+      const former = await this.owner.readRoutine?.();
+      const outcome = await executor.runSQLCode(block, options, settings, signal, chosen);
+      if (former && outcome.errorCount > 0) await this.putBack(block, former);
+      return outcome;
+    };
     const summary = await work.change(async () => {
       if (options.visualExplain) {
         await executor.runVisualExplain(block, options, signal, chosen);
         return undefined;
       }
-      if (!qelAvailable || !isForRoutines) {
-        return executor.runSQLCode(block, options, settings, signal, chosen);
-      }
+      if (!qelAvailable || !isForRoutines) return run();
       await resetRoutineOutput(connection.backend, version);
-      const outcome = await executor.runSQLCode(block, options, settings, signal, chosen);
+      const outcome = await run();
       await showRoutineOutput(block, connection, outcome);
       return outcome;
     }, signal);
     if (!summary || this.owner.remember || signal.aborted) return;
     const line = summaryLine(summary);
     if (line) block.addText(line);
+  }
+
+  /** Others call the routine while the user mends its new text, or does without it. */
+  private async putBack(block: SQLExecutionContext, former: string): Promise<void> {
+    if (await this.owner.readRoutine?.()) return;
+    try {
+      // As it was read: the user's session can have another SQL mode, or be lost.
+      await this.owner.page.connection.backend.executeService(former);
+      tell(block, "The former routine was put back.");
+    } catch (error) {
+      const problem = `The former routine could not be put back: ${errorText(error)}`;
+      tell(block, `${problem}\n${former}`, MessageType.Error);
+    }
   }
 }
 
