@@ -1,3 +1,4 @@
+import { ui } from "../../../base";
 import type { ExecutionContext } from "../../editor/blocks/execution-context";
 import type { EditorState } from "../../editor/editor-model";
 import { noResult, type ResultData } from "../../editor/results/result-data";
@@ -16,7 +17,10 @@ export function showNotebook(state: EditorState, file: NotebookFile, sqlDialect:
   model.setValue(file.content.replaceAll("\r\n", "\n"));
   Object.assign(state.options, file.options);
   state.viewState = file.viewState;
-  if (!coversText(file.contexts, model.getLineCount())) return;
+  if (!coversText(file.contexts, model.getLineCount())) {
+    if (file.contexts.some(({ state }) => state.result)) void ui.showWarningMessage(withoutResults);
+    return;
+  }
   contexts.replaceAll(
     file.contexts.map(({ state: { end, language, start } }) => ({
       startLine: start - 1,
@@ -26,6 +30,9 @@ export function showNotebook(state: EditorState, file: NotebookFile, sqlDialect:
   );
   for (const [index, block] of [...contexts].entries()) showResult(block, file.contexts[index]);
 }
+
+const withoutResults =
+  "The results in this notebook belong to another text, and are not shown. Saving it removes them for good.";
 
 /** The file may come from another kind of server, or from a program that knows more languages. */
 function languageHere(language: string, sqlDialect: string): string {

@@ -89,7 +89,7 @@ it("keeps of large results only the beginning while they are not saved", async (
   await connection.close();
 });
 
-it("shows all that is sound of a notebook from elsewhere", async () => {
+it("shows all that is sound of a notebook from elsewhere, and says where something is missing", async () => {
   const connection = await openConnection(DBType.Sqlite);
   const packet = { resultId: "1", rows: [{ 0: 7 }], image: "damaged" };
   const result = { type: "resultIds", list: ["1"] };
@@ -103,9 +103,9 @@ it("shows all that is sound of a notebook from elsewhere", async () => {
   const file = { type: "OstraNotebook", content: "print(7)\nprint(8)\nprint(9)", contexts };
   const notebook = new NotebookDocument(documentPlace(connection, JSON.stringify(file)));
   expect(await lookOf(notebook)).toMatchObject([
-    { code: "print(7)", language: "text", rows: [[{ 0: 7 }]] },
-    { code: "print(8)", panel: undefined },
-    { code: "print(9)", rows: [] },
+    { code: "print(7)", language: "text", rows: [[{ 0: 7 }]], texts: [] },
+    { code: "print(8)", panel: undefined, texts: [expect.stringContaining("damaged")] },
+    { code: "print(9)", rows: [], texts: [expect.stringContaining("damaged")] },
   ]);
   await notebook.end();
   await connection.close();

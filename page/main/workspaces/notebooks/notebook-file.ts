@@ -1,4 +1,5 @@
 import type { editor } from "monaco-editor";
+import { MessageType } from "../../../base/protocol-enums";
 import { isRecord } from "../../../base/values";
 import type { StatementSpan } from "../../../parsing/common/language-service";
 import type { EditorModelOptions } from "../../editor/editor-model";
@@ -65,7 +66,7 @@ export function writeNotebook(file: Omit<NotebookFile, "type" | "version">): str
   return writeTagged({ type, version, caption, content, options, viewState, contexts });
 }
 
-/** Fails with a text for the user, unless the file is sound but for results, which then are left out. */
+/** Fails with a text for the user, unless the file is sound but for results, which then say so. */
 export function readNotebook(text: string): NotebookFile {
   if (text.trim() === "") return emptyNotebook;
   let file: unknown;
@@ -76,10 +77,24 @@ export function readNotebook(text: string): NotebookFile {
   }
   if (!isNotebook(file)) throw new Error("Invalid notebook content");
   for (const { data, state } of file.contexts ?? []) {
-    if (!isResult(state.result) || !isMissingOr(isListOf(isPacket))(data)) delete state.result;
+    const { result } = state;
+    if (result && isResult(result) && isMissingOr(isListOf(isPacket))(data)) continue;
+    state.result = result && damagedResult;
+    state.currentHeight = undefined;
   }
   return { ...emptyNotebook, ...file };
 }
+
+const damagedResult: NotebookResult = {
+  type: "text",
+  text: [
+    {
+      type: MessageType.Error,
+      content:
+        "The result that the file holds here is damaged. Saving the notebook removes it for good.",
+    },
+  ],
+};
 
 type Fields<Record> = { [Name in keyof Record]?: unknown };
 
