@@ -313,6 +313,12 @@ export class CodeEditor extends ComponentBase<CodeEditorProperties> {
       }
       return block !== undefined;
     },
+    editorTakeKeys: () => {
+      const caret = this.backend?.getSelection()?.getEndPosition();
+      if (caret) this.backend?.setPosition(caret);
+      this.focus();
+      return true;
+    },
   };
 
   readonly run = async (options: EditorExecutionOptions): Promise<void> => {

@@ -23,6 +23,8 @@ declare module "../../messaging/hub-events" {
     /** Runs a statement in a new script, with its result in place of the text. */
     editorRunScript: { caption: string; content: string };
     editorSelectStatement: { contextId: string; statementIndex: number };
+    /** Takes the keys behind what is selected, which stays. */
+    editorTakeKeys: undefined;
 
     /** A command of the editor that its host or its owner is to carry out on a block. */
     editorExecuteOnHost: EditorExecutionOptions & { code: string; language: string };

@@ -35,6 +35,21 @@ it("numbers the statements of several texts, which lead to them", async () => {
   statement.remove();
 });
 
+it("leaves what is typed to the text, also after a double click has marked a word", async () => {
+  const code = document.createElement("textarea");
+  document.body.append(code);
+  const end = requisitions.register("editorTakeKeys", async () => {
+    code.focus();
+    return true;
+  });
+  await show({ content: "printed" });
+  await userEvent.dblClick(page.getByText("printed"));
+  await userEvent.keyboard("so");
+  expect(code.value).toBe("so");
+  end();
+  code.remove();
+});
+
 it("shows objects as trees, with all digits, and other texts as they are", async () => {
   const { container } = await show(
     { content: ' {"id": 9007199254740993}', index: 0 },

@@ -3,6 +3,7 @@ import {
   Component,
   type CSSProperties,
   createRef,
+  type KeyboardEvent,
   type PointerEvent,
   type ReactNode,
 } from "react";
@@ -74,7 +75,7 @@ export class ActionOutput extends Component<ActionOutputProperties> {
     const { index: last = 0 } = output.findLast(({ index = -1 }) => index >= 0) ?? {};
     const numberWidth = `${Math.max(5, String(last + 1).length + 3)}ch`;
     return (
-      <div className="actionOutput" onCopy={this.copy}>
+      <div className="actionOutput" onCopy={this.copy} onKeyDown={this.typeOn}>
         <div
           ref={this.hostRef}
           className="outputRows"
@@ -172,6 +173,12 @@ export class ActionOutput extends Component<ActionOutputProperties> {
   private readonly copy = (event: ClipboardEvent): void => {
     event.clipboardData.setData("text/plain", this.copiedText());
     event.preventDefault();
+  };
+
+  /** Nothing can be typed here, and who has marked a word goes on in the text. Space scrolls. */
+  private readonly typeOn = ({ altKey, ctrlKey, key, metaKey }: KeyboardEvent): void => {
+    if (key.length > 1 || key === " " || altKey || ctrlKey || metaKey) return;
+    void requisitions.execute("editorTakeKeys");
   };
 
   // The code editor around the output keeps the browser from selecting by itself.
