@@ -1,7 +1,8 @@
+import { quotedName } from "../../../../../../protocol/quoted-names";
 import { serverError } from "../errors";
 import { accountId, nobody } from "../reading/accounts";
 import type { Cursor } from "../reading/cursor";
-import type { Expression, SettingScope } from "../reading/syntax";
+import type { Expression, SettingScope, Span } from "../reading/syntax";
 import { type ColumnType, longDigits, type Value } from "../types/column-type";
 import { comparableValue } from "../types/decimal";
 import type {
@@ -12,7 +13,7 @@ import type {
   TriggerDefinition,
   ViewDefinition,
 } from "../types/definitions";
-import type { ObjectName } from "../types/names";
+import { type ObjectName, sameName } from "../types/names";
 
 /** What SQL does besides answering a value, and what that takes. Each function and statement says it of itself. */
 export interface Effects {
@@ -200,8 +201,8 @@ export class Translation {
   depth = 0;
   /** How deep the statement's own text lies: that of a view which is being made is one further down. */
   ownDepth = 0;
-  /** For a view that is being made: where its text says "*" or TABLE, and the names of the columns there. */
-  stars?: Map<number, { end: number; columns: string[][] }>;
+  /** Of a view that is being made, the schema, and what changes in its text so that its meaning stays. */
+  view?: { schema: string; edits: Map<string, Span & { text: string }> };
   /** IGNORE turns errors about values into warnings. */
   lenient = false;
   /** Whether the statement changes rows. */
@@ -321,6 +322,18 @@ export class Translation {
     const known = this.tables.get(key) ?? { table, definer, read: new Set(), written: new Map() };
     this.tables.set(key, known);
     return { ...known, table, part: isOwn ? this.around.knownPart(table, definer) : undefined };
+  }
+
+  /** Has a view that is being made say in full what a piece of its own text means now. */
+  spell({ end, start }: Span, text: string): void {
+    if (this.depth !== this.ownDepth) return;
+    this.view?.edits.set(`${start} ${end}`, { start, end, text });
+  }
+
+  /** Names the schema of a table or function, which whoever copies the view would take for the view's own. */
+  spellSchema(start: number, schema: string): void {
+    if (!this.view || sameName(schema, this.view.schema)) return;
+    this.spell({ start, end: start }, `${quotedName(schema)}.`);
   }
 
   /** Calls one of the functions that the server adds to SQLite. */

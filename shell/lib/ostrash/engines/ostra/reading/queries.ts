@@ -125,7 +125,7 @@ function readQueryBlock(cursor: Cursor): Query {
   }
   if (cursor.take("TABLE")) {
     const star: Expression = { kind: "star", path: [], start, end: cursor.end };
-    const from: TableSource = { kind: "table", ...cursor.objectName() };
+    const from: TableSource = { kind: "table", start: cursor.token.start, ...cursor.objectName() };
     const select: Select = {
       kind: "select",
       distinct: false,
@@ -282,10 +282,12 @@ export function readSources(cursor: Cursor): TableSource {
 function readJoins(cursor: Cursor): TableSource {
   let left = readSource(cursor);
   for (;;) {
+    const word = { start: cursor.token.start, end: cursor.peek().start };
     const join = readJoinWords(cursor);
     if (!join) return left;
     const right = readSource(cursor);
     const source: TableSource = { kind: "join", join, left, right };
+    if (join.startsWith("NATURAL")) source.natural = { word, end: cursor.end };
     if (cursor.take("ON")) {
       source.on = readExpression(cursor);
     } else if (cursor.take("USING")) {
@@ -332,6 +334,7 @@ function readSource(cursor: Cursor): TableSource {
       columns: cursor.isMark("(") ? cursor.columnNames() : [],
     };
   }
+  const { start } = cursor.token;
   const name = cursor.objectName();
   refusePartition(cursor);
   cursor.refuse("TABLESAMPLE");
@@ -355,7 +358,7 @@ function readSource(cursor: Cursor): TableSource {
     });
   }
   cursor.refuse("TABLESAMPLE");
-  return { kind: "table", ...name, alias };
+  return { kind: "table", ...name, alias, start };
 }
 
 /** All rows lie together, so a statement for one partition would meet the others too. */

@@ -156,7 +156,8 @@ export interface RowList {
 }
 
 export type TableSource =
-  | ({ kind: "table"; alias?: string } & ObjectName)
+  /** The place of its name, where a query mentions it. */
+  | ({ kind: "table"; alias?: string; start?: number } & ObjectName)
   | { kind: "derived"; query: Query; alias: string; columns: string[] }
   | {
       kind: "join";
@@ -166,6 +167,8 @@ export type TableSource =
       join: string;
       on?: Expression;
       using?: string[];
+      /** Where NATURAL stands, and the end of the join. */
+      natural?: { word: Span; end: number };
     };
 
 export type Target = { variable: string } | { local: string };

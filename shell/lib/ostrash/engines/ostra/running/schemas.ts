@@ -1,4 +1,3 @@
-import { quoted } from "../../../../../../protocol/quoted-names";
 import { serverError } from "../errors";
 import { quoteName, type Translation } from "../pieces/translation";
 import type { StatementOf } from "../reading/statement";
@@ -96,7 +95,7 @@ export function createView(session: ServerSession, node: StatementOf<"create vie
   const home = session.currentSchema || schema;
   const t = session.translation();
   t.ownDepth = 1;
-  t.stars = new Map();
+  t.view = { schema, edits: new Map() };
   const { columns } = translateView(t, { ...node.definition, definer: "" }, home);
   // Even its columns would tell of what is closed.
   requireTables(session, t);
@@ -115,7 +114,7 @@ export function createView(session: ServerSession, node: StatementOf<"create vie
     ...node.definition,
     query: {
       ...node.definition.query,
-      text: withNamedColumns(node.definition.query.text, t.stars),
+      text: spelledOut(node.definition.query.text, t.view),
     },
     duality: node.isDuality ? dualityObject(t, node.definition.query, home) : undefined,
     schema: home,
@@ -125,13 +124,12 @@ export function createView(session: ServerSession, node: StatementOf<"create vie
 }
 
 /** A view keeps its columns when its tables get others. */
-function withNamedColumns(text: string, stars: NonNullable<Translation["stars"]>): string {
-  const last = [...stars].sort(([one], [other]) => other - one);
-  return last.reduce((rest, [start, { columns, end }]) => {
-    const names = columns.map((path) => quoted(...path)).join(", ");
-    const list = rest[end - 1] === "*" ? names : `SELECT ${names} FROM`;
-    return rest.slice(0, start) + list + rest.slice(end);
-  }, text);
+function spelledOut(text: string, { edits }: NonNullable<Translation["view"]>): string {
+  const last = [...edits.values()].sort((a, b) => b.start - a.start || b.end - a.end);
+  return last.reduce(
+    (rest, edit) => rest.slice(0, edit.start) + edit.text + rest.slice(edit.end),
+    text,
+  );
 }
 
 /** ANALYZE, CHECK and OPTIMIZE answer a line for each table. */

@@ -82,6 +82,8 @@ export function callFunction(t: Translation, scope: Scope, node: FunctionCall): 
     const fullName = schema ? `${schema}.${called.name}` : called.name;
     throw serverError("unknownRoutine", "FUNCTION", fullName);
   }
+  const { start } = node as FunctionCall & Partial<Span>;
+  if (!node.schema && start !== undefined) t.spellSchema(start, found.schema);
   return callStored(t, scope, found, node);
 }
 

@@ -1,3 +1,4 @@
+import { quotedName } from "../../../../../../protocol/quoted-names";
 import { serverError } from "../errors";
 import { limitOf } from "../functions/numbers";
 import {
@@ -485,6 +486,7 @@ function translateTable(
     return `${common.sql} AS ${added.sql}`;
   }
   const { table, read, part } = t.touch(source, "SELECT");
+  if (!source.schema && source.start !== undefined) t.spellSchema(source.start, table.schema);
   const name = {
     name: source.alias ?? source.name,
     schema: source.alias ? undefined : table.schema,
@@ -554,7 +556,7 @@ export function viewColumns(
 
 function translateJoin(
   t: Translation,
-  { left, right, join, on, using }: Extract<TableSource, { kind: "join" }>,
+  { left, right, join, on, using, natural }: Extract<TableSource, { kind: "join" }>,
   scope: Scope,
 ): string {
   const start = scope.sources.length;
@@ -568,7 +570,14 @@ function translateJoin(
   if (isRight || join.includes("LEFT")) for (const source of optional) source.isOptional = true;
   const nested = right.kind === "join" ? `(${second})` : second;
   const isByName = using !== undefined || join.startsWith("NATURAL");
-  for (const same of isByName ? scope.joinByName(leftColumns, rightColumns, using, isRight) : []) {
+  const shared = isByName ? scope.joinByName(leftColumns, rightColumns, using, isRight) : [];
+  if (natural) {
+    // Columns that come later may have the same name by chance.
+    const names = shared.map(([{ column }]) => quotedName(column.name)).join(", ");
+    t.spell(natural.word, "");
+    t.spell({ start: natural.end, end: natural.end }, names ? ` USING (${names})` : " ON TRUE");
+  }
+  for (const same of shared) {
     for (const one of same) scope.column(pathOf(one));
     const [{ column }] = same;
     if (same.some((one) => Boolean(one.column.shown) !== Boolean(column.shown))) {

@@ -1,3 +1,4 @@
+import { quoted } from "../../../../../../protocol/quoted-names";
 import { serverError } from "../errors";
 import { collated } from "../pieces/comparisons";
 import {
@@ -253,12 +254,14 @@ function translateItem(
 ): Item[] {
   if (node.kind === "star") {
     const found = scope.star(node.path);
-    if (t.stars && t.depth === t.ownDepth && node.end > node.start) {
+    if (t.view && node.end > node.start) {
       // Only tables of one name need their schemas, and an alias can be the name of another table.
       const isClear = (path: string[]) => scope.find(path).length === 1;
       const columns = found.map(({ path }) => [path.slice(-2), path].find(isClear));
       if (columns.every((path) => path !== undefined)) {
-        t.stars.set(node.start, { end: node.end, columns });
+        const names = columns.map((path) => quoted(...path)).join(", ");
+        const isTable = t.sourceText[node.end - 1] !== "*";
+        t.spell(node, isTable ? `SELECT ${names} FROM` : names);
       }
     }
     return found.map(({ column, kept, sql }) => ({

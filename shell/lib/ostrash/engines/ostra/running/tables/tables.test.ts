@@ -317,6 +317,30 @@ it("leaves a view its columns when its tables get others", () => {
   expect(client.rows("SELECT * FROM alike")).toEqual([[1, "é", 2, "b"]]);
 });
 
+it("leaves a view its meaning when it is copied, and when columns come that have the same name", () => {
+  client.run("CREATE TABLE tools (id INT, name TEXT)");
+  client.run("CREATE TABLE held (id INT, amount INT)");
+  client.run("INSERT INTO tools VALUES (1, 'a')");
+  client.run("INSERT INTO held VALUES (1, 5)");
+  client.run("CREATE FUNCTION twice (n INT) RETURNS INT DETERMINISTIC RETURN n * 2");
+  client.run("CREATE SCHEMA away");
+  client.run(`CREATE VIEW away.joined AS WITH one AS (SELECT 1 AS i)
+    SELECT tools.id, twice(amount) AS n FROM tools NATURAL JOIN\`held\`NATURAL LEFT OUTER JOIN one`);
+  const [[, statement]] = client.rows("SHOW CREATE VIEW away.joined") as string[][];
+  expect(statement).toContain(
+    "SELECT tools.id, `shop`.twice(amount) AS n FROM `shop`.tools " +
+      "JOIN`shop`.`held` USING (`id`)LEFT OUTER JOIN one ON TRUE",
+  );
+  client.run("ALTER TABLE tools ADD COLUMN place INT DEFAULT 7");
+  client.run("ALTER TABLE held ADD COLUMN place INT DEFAULT 8");
+  client.run("CREATE SCHEMA copied");
+  client.run("USE copied");
+  client.run(statement);
+  client.run("USE shop");
+  expect(client.rows("SELECT * FROM copied.joined")).toEqual([[1, 10]]);
+  expect(client.rows("SELECT * FROM away.joined")).toEqual([[1, 10]]);
+});
+
 it("makes no view of itself, nor of what is not there", () => {
   client.run("CREATE VIEW one AS SELECT 1 AS a");
   client.run("CREATE VIEW two AS SELECT * FROM one");
