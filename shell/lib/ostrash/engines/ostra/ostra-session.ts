@@ -113,6 +113,7 @@ export class OstraSession implements EngineSession {
 
   execute(sql: string, params: unknown[], sink: ResultSink): void {
     const { session } = this;
+    this.statistics.catchUp();
     const counting = new CountingSink(sink);
     const startedAt = Date.now();
     const start = process.hrtime.bigint();

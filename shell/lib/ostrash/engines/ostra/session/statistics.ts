@@ -120,6 +120,8 @@ export class Statistics {
   private timer?: NodeJS.Timeout;
   /** Milliseconds until what is counted is written. */
   private pause = shortestPause;
+  /** When writing has taken little of the time since it was last done. */
+  private mayWriteAt = 0;
   private readonly thread: ThreadRecord;
 
   constructor(
@@ -175,6 +177,11 @@ export class Statistics {
     this.timer ??= setTimeout(() => this.flush(), this.pause).unref();
   }
 
+  /** To be called before a statement. While it runs, no timer does, and a killed one takes along what waits. */
+  catchUp(): void {
+    if (this.timer && performance.now() >= this.mayWriteAt) this.flush();
+  }
+
   private noteWait(event: string, time: number): void {
     this.thread.waits[event] ??= noTotals();
     add(this.thread.waits[event], time);
@@ -198,7 +205,10 @@ export class Statistics {
       if (!isSqliteFailure(error)) throw error;
     }
     // Where many sessions want to write at once, each does so less often, and none waits long for the others.
-    this.pause = Math.min(5000, Math.max(shortestPause, 20 * (performance.now() - start)));
+    const end = performance.now();
+    const rest = Math.min(5000, 20 * (end - start));
+    this.pause = Math.max(shortestPause, rest);
+    this.mayWriteAt = end + rest;
   }
 
   private write(): void {
