@@ -367,10 +367,14 @@ it("edits the row that is seen when the rows are sorted, and gives new grids the
   expect(widths()).toEqual(chosen);
 });
 
-it("leads from a statement to the value that it changes", async () => {
+it.each([
+  ["a click", () => page.getByText("UPDATE a").click()],
+  ["a key", () => userEvent.keyboard("{Shift>}{Tab}{Tab}{/Shift}{Enter}")],
+])("leads by %s from a statement to the value that it changes", async (_, choose) => {
   await type("row 1", "new{Enter}");
   await page.getByRole("radio", { name: "Preview Changes as SQL" }).click();
-  await page.getByText("UPDATE a").click();
+  await expect.element(page.getByText("UPDATE a")).toBeVisible();
+  await choose();
   await expect.element(cell("new")).toHaveFocus();
 });
 

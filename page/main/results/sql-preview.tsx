@@ -55,6 +55,7 @@ export class SQLPreview extends Component<SQLPreviewProperties, SQLPreviewState>
     index: number,
   ): ReactNode => {
     const error = this.props.editing.errors?.[index];
+    const showRow = () => this.props.onStatementClick(rowIndex);
     return (
       <div key={rowIndex} className="statement">
         <Label
@@ -64,7 +65,11 @@ export class SQLPreview extends Component<SQLPreviewProperties, SQLPreviewState>
           language="ostra"
           data-tooltip="Show the row"
           caption={`${shortened(sql)};`}
-          onClick={() => this.props.onStatementClick(rowIndex)}
+          role="link"
+          tabIndex={0}
+          onClick={showRow}
+          // The row gets the focus, and a key that is still held down would open its cell.
+          onKeyUp={({ key }) => key === "Enter" && showRow()}
         />
         {error && <Message type={MessageType.Error}>{error}</Message>}
       </div>
