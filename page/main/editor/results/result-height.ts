@@ -1,4 +1,5 @@
 import type { ResultKind } from "./result-data";
+import type { OutputItem } from "./result-records";
 
 /** No result area is higher. */
 export const largestHeight = 800;
@@ -18,6 +19,11 @@ export const resultHeights: Record<ResultKind, Heights> = {
   chat: { smallest: 40, automatic: 400, fitsContent: true },
   about: { smallest: 200, automatic: 200, fitsContent: true },
 };
+
+/** What texts take once they are drawn, unless a line is wrapped. Until then nothing else tells. */
+export function heightOfTexts(texts: readonly Pick<OutputItem, "content">[]): number {
+  return 8 + 18 * texts.reduce((lines, { content }) => lines + content.split("\n").length, 0);
+}
 
 /** The height of a result area: as the user has dragged it, else as the kind of result needs it. */
 export function resultHeight(kind: ResultKind, dragged?: number, content?: number): number {

@@ -3,10 +3,10 @@ import { expect, it } from "vitest";
 import type { ExecutionContext } from "../blocks/execution-context";
 import { ResultZones, type ZoneSurface } from "./result-zone";
 
-function showResults(count: number, rowCount: number) {
-  const shown: editor.IViewZone[] = [];
+/** An editor at its start, which gathers the zones. */
+function surfaceOf(shown: editor.IViewZone[]): ZoneSurface {
   const accessor = { addZone: (zone: editor.IViewZone) => String(shown.push(zone)) };
-  const surface = {
+  return {
     changeViewZones: (change) => change(accessor as editor.IViewZoneChangeAccessor),
     getScrollTop: () => 0,
     getTopForLineNumber: () => 0,
@@ -14,6 +14,11 @@ function showResults(count: number, rowCount: number) {
     hasTextFocus: () => false,
     setScrollTop: () => {},
   } as Partial<ZoneSurface> as ZoneSurface;
+}
+
+function showResults(count: number, rowCount: number) {
+  const shown: editor.IViewZone[] = [];
+  const surface = surfaceOf(shown);
   const rows = Array.from({ length: rowCount });
   const blocks = Array.from({ length: count }, () => {
     const data = { sets: [{ rows: [] as unknown[], editing: undefined as unknown }], output: [] };
@@ -74,7 +79,11 @@ it("leaves what is below a result in place when that comes and gets lower, also 
       scrollTop = top;
     },
   } as Partial<ZoneSurface> as ZoneSurface;
-  const presentation = { data: { sets: [], output: [{}] }, sets: [], currentHeight: 350 };
+  const presentation = {
+    data: { sets: [], output: [{ content: "" }] },
+    sets: [],
+    currentHeight: 350,
+  };
   const block = { endLine: 1, presentation } as unknown as ExecutionContext;
   const zones = new ResultZones(surface, () => {});
   zones.update([block]);
@@ -89,4 +98,15 @@ it("leaves what is below a result in place when that comes and gets lower, also 
   presentation.currentHeight = 90;
   zones.of(block)!.follow(null);
   expect(scrollTop).toBe(before);
+});
+
+it("takes no more room for a short text than it needs, also before that is drawn", () => {
+  const shown: editor.IViewZone[] = [];
+  const surface = surfaceOf(shown);
+  const outputs = ["OK", "one\ntwo\nthree", "\n".repeat(999)];
+  const blocks = outputs.map((content) => {
+    return { endLine: 1, presentation: { data: { sets: [], output: [{ content }] }, sets: [] } };
+  });
+  new ResultZones(surface, () => {}).update(blocks as unknown as ExecutionContext[]);
+  expect(shown.map(({ heightInPx }) => heightInPx)).toEqual([44, 78, 368]);
 });

@@ -2,7 +2,7 @@ import type { editor } from "monaco-editor";
 import { LoadingState } from "../../../base/ui-enums";
 import type { ExecutionContext } from "../blocks/execution-context";
 import { kindOf } from "./result-data";
-import { largestHeight, resultHeight, resultHeights } from "./result-height";
+import { heightOfTexts, largestHeight, resultHeight, resultHeights } from "./result-height";
 
 /** What zones use of the editor component. */
 export type ZoneSurface = Pick<
@@ -138,7 +138,9 @@ export class ResultZone extends BlockZone {
     domNode.addEventListener("wheel", keepWheel, { passive: true });
     const marginDomNode = document.createElement("div");
     marginDomNode.className = `zoneMargin ${block.language}`;
-    this.contentHeight = block.presentation.contentHeight;
+    const { contentHeight, data } = block.presentation;
+    const isText = kindOf(data) === "text";
+    this.contentHeight = contentHeight ?? (isText ? heightOfTexts(data.output) : undefined);
     this.wasMaximized = block.presentation.maximizedResult;
     this.zone.marginDomNode = marginDomNode;
     this.zone.onDomNodeTop = () => this.isInView && owner.noteInView(this);
