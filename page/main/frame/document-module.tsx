@@ -149,6 +149,7 @@ export class DocumentModule extends Component<
             return true;
           }),
         settingsChanged: this.handleSettingsChanged,
+        consoleHasRun: this.listed.readNames,
         profileLoaded: async () => {
           await connectionsDataModel.reloadConnections();
           await reopenPages(this.workplace);

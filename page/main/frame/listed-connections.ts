@@ -3,6 +3,7 @@ import type { End } from "../../base";
 import type { ConnectionDataModel } from "../connections/tree/connection-data-model";
 import type { ConnectionEntryImpl } from "../connections/tree/connection-entry";
 import { openCurrentTables } from "../connections/tree/current-tables";
+import { readNames } from "../documents/page-work";
 import type { Workplace } from "../documents/workplace";
 
 /**
@@ -26,6 +27,17 @@ export class ListedConnections {
     const { details, page } = this.workplace.workspace;
     return page?.connection ?? (details && this.alone.get(details.id)?.connection);
   }
+
+  /** After something was run in a console, which can have made objects in any language. */
+  readonly readNames = async ({ connectionId }: { connectionId: number }): Promise<boolean> => {
+    const alone = this.alone.get(connectionId)?.connection;
+    const listed = [...this.workplace.pages.map(({ connection }) => connection), alone];
+    for (const connection of listed) {
+      if (connection?.isOpen && connection.details.id === connectionId)
+        void readNames(connection).catch(() => {});
+    }
+    return true;
+  };
 
   /** Called after each drawing. */
   readonly update = (): void => {

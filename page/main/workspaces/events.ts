@@ -7,5 +7,8 @@ declare module "../../messaging/hub-events" {
     editorCommit: undefined;
     editorRollback: undefined;
     editorToggleAutoCommit: undefined;
+
+    /** A console of this connection has done what it was told. */
+    consoleHasRun: { connectionId: number };
   }
 }

@@ -145,6 +145,8 @@ export class ConsoleDocument implements OpenDocument {
     this.place.changed();
     await this.turns.take(() => this.runInSession(block, commands, run.signal));
     this.runs.delete(run);
+    const { dbConnectionId: connectionId } = (this.place.entry as ShellSessionEntry).details;
+    if (connectionId !== undefined) void requisitions.execute("consoleHasRun", { connectionId });
     this.followSchema();
     this.place.changed();
   };
