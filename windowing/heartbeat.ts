@@ -9,6 +9,7 @@ const patience = 10_000;
  */
 export class Heartbeat {
   private ended = false;
+  private late?: NodeJS.Timeout;
 
   constructor(
     private readonly ping: () => Promise<unknown>,
@@ -22,15 +23,20 @@ export class Heartbeat {
   async start(): Promise<void> {
     while (!this.ended) {
       let hangs = false;
-      const late = setInterval(() => {
+      this.late = setInterval(() => {
         hangs = true;
         this.events.hangs();
       }, patience);
       await this.ping().catch(() => {});
-      clearInterval(late);
+      clearInterval(this.late);
       if (hangs) this.events.answers();
       await delay(2000, undefined, { ref: false });
     }
+  }
+
+  /** The page has told something by itself, and is only busy. */
+  noteLife(): void {
+    this.late?.refresh();
   }
 
   end(): void {

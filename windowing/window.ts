@@ -441,6 +441,9 @@ export class BrowserWindow implements ShellWindow {
         this.surface.connect();
         this.owner.onAppearance(message.dark);
         break;
+      case "alive":
+        this.heartbeat.noteLife();
+        break;
       case "appearance":
         this.owner.onAppearance(message.dark);
         break;

@@ -19,6 +19,7 @@ export type Surface = ReturnType<typeof createSurface>;
 /** What the shell's scripts in a page tell the host. */
 export type SurfaceMessage =
   | { type: "ready"; dark: boolean }
+  | { type: "alive" }
   | { type: "appearance"; dark: boolean }
   | { type: "openOutside"; url: string }
   | { type: "fileDropped" }
@@ -69,6 +70,7 @@ function createSurface(settings: SurfaceSettings, tell: (message: SurfaceMessage
   const fileDialogs = new Map<number, FileDialog>();
   const droppedFile = guardPage(tell);
   runMenuKeys(() => menus.items, choose, settings.mac);
+  tellOfInput(() => tell({ type: "alive" }));
 
   document.documentElement.style.setProperty("--window-background", settings.background);
   const sheet = new CSSStyleSheet();
@@ -129,6 +131,22 @@ function createSurface(settings: SurfaceSettings, tell: (message: SurfaceMessage
       if (document.readyState !== "loading") keepTitle();
     },
   };
+}
+
+/**
+ * The browser hands on keys and the pointer before all else. While they keep a slow page busy, it has no moment
+ * for the host's question whether it hangs.
+ */
+function tellOfInput(tell: () => void): void {
+  let toldAt = 0;
+  const note = (): void => {
+    const now = performance.now();
+    if (now - toldAt < 1000) return;
+    toldAt = now;
+    tell();
+  };
+  for (const type of ["keydown", "pointermove", "wheel"])
+    addEventListener(type, note, { capture: true, passive: true });
 }
 
 function isLight(background: string): boolean {
