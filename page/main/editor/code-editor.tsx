@@ -307,6 +307,8 @@ export class CodeEditor extends ComponentBase<CodeEditorProperties> {
       const range =
         block instanceof SQLExecutionContext ? block.rangeOf(statementIndex) : undefined;
       if (range) {
+        // It lies behind the result, and what is typed next would take its place unseen.
+        if (block?.presentation.maximizedResult) block.presentation.show({ maximized: false });
         this.backend?.setSelection(range);
         this.backend?.revealRangeInCenterIfOutsideViewport(range);
         this.focus();
@@ -314,8 +316,11 @@ export class CodeEditor extends ComponentBase<CodeEditorProperties> {
       return block !== undefined;
     },
     editorTakeKeys: () => {
-      const caret = this.backend?.getSelection()?.getEndPosition();
-      if (caret) this.backend?.setPosition(caret);
+      const { backend } = this;
+      const caret = backend?.getSelection()?.getEndPosition();
+      // Behind a maximized result, nobody would see what is typed.
+      if (!backend || !caret || backend.getLayoutInfo().height < 18) return false;
+      backend.setPosition(caret);
       this.focus();
       return true;
     },
