@@ -77,10 +77,7 @@ export class CurrentCell {
       this.moveTo({ row: 0, column });
     });
     listenToCopying(area, this.handleCopy);
-    grid.on("cellClick", (_event, cell) => {
-      this.remember(cell);
-      this.moveTo(this.place!);
-    });
+    grid.on("cellClick", (_event, cell) => this.goTo(cell));
     grid.on("cellContext", (_event, cell) => {
       this.remember(cell);
       this.focus();
@@ -121,7 +118,12 @@ export class CurrentCell {
     });
   }
 
-  moveTo(place: CellPlace): void {
+  goTo(cell: CellComponent): void {
+    this.remember(cell);
+    this.moveTo(this.place!);
+  }
+
+  private moveTo(place: CellPlace): void {
     const row = this.rows.at(place.row + 1);
     const column = this.columns[place.column];
     if (!row || !column) return;

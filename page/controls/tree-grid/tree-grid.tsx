@@ -78,6 +78,7 @@ interface GridParts {
   columns: ColumnSet;
   selection: RowSelection;
   loading: RowLoading;
+  currentCell?: CurrentCell;
 }
 
 const defaultHeight = "100%";
@@ -301,6 +302,11 @@ export class TreeGrid extends ComponentBase<TreeGridProperties> {
     await this.scrollToRow(this.ready?.rows.count ?? 0);
   }
 
+  /** Gives a cell the focus, also one so far outside the view that it is not drawn yet. */
+  goTo(cell: CellComponent): void {
+    this.ready?.currentCell?.goTo(cell);
+  }
+
   async addRow(data: RowData): Promise<void> {
     await this.ready?.grid.addRow(data);
   }
@@ -342,15 +348,12 @@ export class TreeGrid extends ComponentBase<TreeGridProperties> {
     const rows = new RowFinder(grid, options);
     const columns = new ColumnSet(grid, options, this.applyOutdated);
     const selection = new RowSelection(grid, rows, options);
-    let keepFocus = (draw: () => void) => draw();
-    if (this.options.hasCurrentCell) {
-      const cell = new CurrentCell(grid, rows, options);
-      keepFocus = (draw) => cell.keepFocus(draw);
-    } else if ((this.options.selectionType ?? SelectionType.None) >= SelectionType.Single) {
-      new RowKeys(grid, rows, options);
-    }
+    const { hasCurrentCell, selectionType = SelectionType.None } = this.options;
+    const currentCell = hasCurrentCell ? new CurrentCell(grid, rows, options) : undefined;
+    if (!currentCell && selectionType >= SelectionType.Single) new RowKeys(grid, rows, options);
+    const keepFocus = (draw: () => void) => (currentCell ? currentCell.keepFocus(draw) : draw());
     const loading = new RowLoading({ grid, rows, columns, selection, options, keepFocus });
-    this.parts = { grid, rows, columns, selection, loading };
+    this.parts = { grid, rows, columns, selection, loading, currentCell };
     this.connectGrid(this.parts);
   }
 

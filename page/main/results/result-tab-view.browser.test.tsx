@@ -319,6 +319,22 @@ it("goes on in the next field also where the grid has to scroll far for it", asy
   expect(field?.contains(document.activeElement)).toBe(true);
 });
 
+it("takes what is typed after a way to cells far beside the view, also in a new row", async () => {
+  const wide = Array.from({ length: 60 }, (_, index) => {
+    return column(`${index}`, `c${index}`, DataType.Varchar);
+  });
+  const wideRow = (row: number) => {
+    return Object.fromEntries(wide.map(({ field }) => [field, `row ${row}, ${field}`]));
+  };
+  set.add({ rows: [wideRow(1), wideRow(2)], columns: wide, executionInfo: { text: "OK" } }, true);
+  await cell("row 1, 1").click();
+  await userEvent.keyboard("{End}last{Tab}first{Shift>}{Tab}{/Shift}again{Enter}");
+  await button("Add New Row").click();
+  await expect.poll(() => document.activeElement?.ariaLabel).toBe("DEFAULT");
+  await userEvent.keyboard("new{Enter}");
+  expect([set.rows[0][59], set.rows[1][0], set.rows[2][0]]).toEqual(["again", "first", "new"]);
+});
+
 it("opens a text of many lines in a dialog", async () => {
   const [first, second] = rows(1, 2);
   const text = "line\n".repeat(2000);

@@ -33,6 +33,8 @@ export interface EditedCells {
   /** Whether the value says nothing new. Confirmed, it is meant as it stands. */
   isSame(value: unknown, cell: CellComponent, isConfirmed: boolean): boolean;
   canEdit(cell: CellComponent): boolean;
+  /** Brings a cell into view and gives it the focus. */
+  goTo(cell: CellComponent): void;
   onStart(): void;
   onEnd(edit: EndedEdit): void;
 }
@@ -65,6 +67,8 @@ export class CellEditor {
 
   /** The `editor` of a column. */
   readonly open: Editor = (cell, onRendered, store, restore) => {
+    // Far beside the view it is not drawn, and scrolling there later would draw it anew without the focus.
+    this.cells.goTo(cell);
     const host = document.createElement("div");
     host.className = "cellEditorHost";
     const previous = cell.getValue();
@@ -75,6 +79,7 @@ export class CellEditor {
     const element = cell.getElement();
     element.addEventListener("keydown", this.handleKeys, { signal });
     element.addEventListener("input", this.handleInput, { signal });
+    element.addEventListener("focusout", this.handleFocusOut, { signal });
     const text = this.cells.textOf(cell);
     this.edit = {
       cell,
@@ -92,8 +97,7 @@ export class CellEditor {
     };
     this.draw();
     onRendered(() => {
-      fitIntoView(host, cell.getTable().element.querySelector(".tabulator-tableholder")!);
-      element.addEventListener("focusout", this.handleFocusOut, { signal });
+      fitIntoView(host);
       if (this.edit?.isComposed) {
         getSelection()?.collapse(composedText(host));
         return;
@@ -326,13 +330,9 @@ export class CellEditor {
 const composedText = (host: HTMLElement) => host.querySelector<HTMLElement>(".composedText")!;
 
 /** A field beyond what is in view would scroll its own row away while a long text is typed. */
-function fitIntoView(host: HTMLElement, area: Element): void {
-  // Far from where it was, the grid draws its columns anew, which takes the focus. The browser would tell it with
-  // the next frame only, when the user types already. A cell that was not drawn before has its place by then.
-  for (let step = 0; step < 2; step++) {
-    host.scrollIntoView({ block: "nearest", inline: "nearest" });
-    area.dispatchEvent(new Event("scroll"));
-  }
+function fitIntoView(host: HTMLElement): void {
+  host.scrollIntoView({ block: "nearest", inline: "nearest" });
+  const area = host.closest(".tabulator-tableholder")!;
   const { left: start, top } = area.getBoundingClientRect();
   const { left, right } = host.getBoundingClientRect();
   const rooms = { left: right - start, right: start + area.clientWidth - left };

@@ -85,6 +85,7 @@ export class ResultView extends Component<ResultViewProperties> {
         ? !isConfirmed && (value === null || value === "")
         : areEqualValues(value, cell.getValue()),
     canEdit: (cell) => this.canEdit(cell),
+    goTo: (cell) => this.gridRef.current!.goTo(cell),
     onStart: () => this.set.editing || this.set.isOnItsWay || this.set.edit(),
     onEnd: ({ accepted, cell, previous }) => {
       if (accepted) {
@@ -314,7 +315,7 @@ export class ResultView extends Component<ResultViewProperties> {
     const cells = this.drawnRows.get(data)?.getCells() ?? [];
     const fields = this.changes.get(data)?.changes.map(({ field }) => field) ?? [];
     const cell = cells.find((each) => fields.includes(each.getField())) ?? cells[0];
-    cell?.getElement().focus({ preventScroll: true });
+    if (cell) this.gridRef.current?.goTo(cell);
   }
 
   /** Where sorting has put a row, from 1. */
