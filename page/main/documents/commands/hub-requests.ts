@@ -12,6 +12,7 @@ import { Wish } from "../wish";
 import type { Workplace } from "../workplace";
 import { latestPage } from "../workspaces";
 import { canOpenConsoles, openConsole } from "./console-tabs";
+import { hasDialog } from "./workplace-commands";
 
 interface ConnectionReference {
   id: number;
@@ -172,12 +173,15 @@ export function hubRequests(
       return true;
     },
     fileIsComing: async ({ resourceId }) => {
-      wishes.set(resourceId, new Wish(workplace));
+      if (!hasDialog()) wishes.set(resourceId, new Wish(workplace));
       return true;
     },
     selectFile: async ({ file: [file], resourceId = "" }) => {
       if (!resourceId.startsWith(openedFileId) || !file?.content) return false;
-      return showFile(workplace, file.path, file.content, file.fingerprint, wishFor(resourceId));
+      const wish = wishFor(resourceId);
+      // Chosen in the menu bar while a dialog was open.
+      if (!wish) return true;
+      return showFile(workplace, file.path, file.content, file.fingerprint, wish);
     },
     editorRenameScript: async ({ fileName, fingerprint, id, version }) => {
       const tab = workplace.tabs.find(({ entry }) => entry.id === id);

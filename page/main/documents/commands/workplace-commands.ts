@@ -255,4 +255,5 @@ export function workplaceCommands(
 }
 
 /** The keys of the menus still work then, and what they do would happen behind the dialog. */
-const hasDialog = () => !!globalThis.document?.querySelector("[role=dialog][aria-modal=true]");
+export const hasDialog = () =>
+  !!globalThis.document?.querySelector("[role=dialog][aria-modal=true]");
