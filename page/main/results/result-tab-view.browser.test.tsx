@@ -302,11 +302,15 @@ it("takes a text whole that becomes larger than the grid while it is typed", asy
   await expect.poll(() => set.rows[1][1]).toBe(words.repeat(20));
 });
 
-it("shows a text whole that was typed into a column of shorter ones", async () => {
+it("shows a text whole that was typed into a column of shorter ones, but moves none below a press", async () => {
   const text = "a name that is longer than all of those before";
-  await type("row 2", `${text}{Enter}`);
-  const { clientWidth, scrollWidth } = cell(text).element();
-  expect(scrollWidth).toBe(clientWidth);
+  await type("row 2", text);
+  const next = cell("NULL").nth(2);
+  await next.dblClick();
+  expect(next.element().contains(document.activeElement)).toBe(true);
+  await userEvent.keyboard("{Escape}");
+  const hidden = () => cell(text).element().scrollWidth - cell(text).element().clientWidth;
+  await expect.poll(hidden).toBe(0);
 });
 
 it("goes on in the next field also where the grid has to scroll far for it", async () => {

@@ -90,10 +90,9 @@ export class ResultView extends Component<ResultViewProperties> {
     onEnd: ({ accepted, cell, previous }) => {
       if (accepted) {
         this.recordEdit(cell, accepted.value, previous);
-        const info = this.infoOf(cell);
-        const isChosen = this.set.columnWidths.has(info.field);
-        this.widenFor([cell.getData() as RowRecord], !isChosen, [info]);
+        this.typed.push([cell.getData() as RowRecord, this.infoOf(cell)]);
       } else this.leaveEmptyEditMode();
+      if (!this.pressing) this.widenForTyped();
     },
   });
   private readonly columns = this.set.columns.map(
@@ -140,6 +139,10 @@ export class ResultView extends Component<ResultViewProperties> {
   private readonly measuredLengths = new Map(
     Array.from(this.set.columnWidths, ([field, { longest }]) => [field, longest]),
   );
+  /** What the columns have not been widened for yet. */
+  private readonly typed: [RowRecord, ColumnInfo][] = [];
+  /** Waits for the second press of a double click, which is meant for the cell below the first one. */
+  private pressing?: ReturnType<typeof setTimeout>;
   /** Where a refresh began, as long as it hasn't come that far again. */
   private formerTop?: number;
 
@@ -170,6 +173,7 @@ export class ResultView extends Component<ResultViewProperties> {
         className="resultView"
         onKeyDownCapture={this.handleKeys}
         onFocusCapture={this.handleFocus}
+        onPointerDownCapture={this.handlePress}
         onPasteCapture={keepSelected}
       >
         <TreeGrid
@@ -322,6 +326,21 @@ export class ResultView extends Component<ResultViewProperties> {
   private placeOf(data: RowRecord): number | undefined {
     const rows = this.gridRef.current?.getRows("active") ?? [];
     return rows.findIndex((row) => row.getData() === data) + 1 || undefined;
+  }
+
+  private readonly handlePress = (): void => {
+    clearTimeout(this.pressing);
+    this.pressing = setTimeout(() => {
+      this.pressing = undefined;
+      if (!this.editor.isOpen) this.widenForTyped();
+    }, doubleClickTime);
+  };
+
+  private widenForTyped(): void {
+    for (const [row, info] of this.typed.splice(0)) {
+      const isChosen = this.set.columnWidths.has(info.field);
+      this.widenFor([row], !isChosen, [info]);
+    }
   }
 
   /** The grid fits its columns to the rows that are first in view; others may hold longer values. */
@@ -576,6 +595,9 @@ function keepSelected(event: ClipboardEvent): void {
 /** In pixels. */
 const cellPadding = 18;
 const widestValues = 400;
+
+/** In milliseconds. */
+const doubleClickTime = 500;
 
 const gridOptions = {
   renderHorizontal: "virtual",
