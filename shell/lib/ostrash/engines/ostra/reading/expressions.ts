@@ -345,9 +345,9 @@ function readWord(cursor: Cursor): ExpressionKind {
     return call(word, args);
   }
   if (isCall) {
+    const { start } = cursor.next();
     cursor.next();
-    cursor.next();
-    return readCall(cursor, word);
+    return readCall(cursor, word, start);
   }
   return readNameOrCall(cursor);
 }
@@ -360,6 +360,7 @@ function readPath(cursor: Cursor): string[] {
 }
 
 function readNameOrCall(cursor: Cursor): ExpressionKind {
+  const nameStart = cursor.token.start;
   const path = [cursor.name()];
   while (cursor.isMark(".")) {
     cursor.next();
@@ -369,7 +370,7 @@ function readNameOrCall(cursor: Cursor): ExpressionKind {
   if (cursor.isMark("(") && path.length <= 2) {
     cursor.next();
     const [schema, name] = path.length === 2 ? path : [undefined, path[0]];
-    return { kind: "call", schema, name, arguments: readArguments(cursor) };
+    return { kind: "call", schema, name, nameStart, arguments: readArguments(cursor) };
   }
   if (path.length > 3) cursor.fail();
   return { kind: "column", path };
@@ -500,10 +501,10 @@ export function readStar(cursor: Cursor): Expression | undefined {
   return cursor.takeMark("*") ? { kind: "star", path: [], start, end } : undefined;
 }
 
-function readCall(cursor: Cursor, name: string): ExpressionKind {
+function readCall(cursor: Cursor, name: string, nameStart: number): ExpressionKind {
   const own = ownGrammar[name];
   if (own) return own(cursor);
-  const result: FunctionCall = call(name, []);
+  const result: FunctionCall = { ...call(name, []), nameStart };
   if (name === "COUNT" && cursor.peek().value === "*") cursor.take("ALL");
   const star = name === "COUNT" ? readStar(cursor) : undefined;
   if (star) {

@@ -77,6 +77,8 @@ export interface FunctionCall {
   schema?: string;
   /** Upper case for the server's own functions when written without a schema. */
   name: string;
+  /** Where the text writes the name: parentheses around the call begin before it. */
+  nameStart?: number;
   arguments: Expression[];
   distinct?: boolean;
   order?: OrderItem[];

@@ -32,7 +32,7 @@ import {
   writeValue,
 } from "../pieces/translation";
 import { commonType, numberType, textOf } from "../pieces/value-types";
-import type { Expression, FunctionCall, Span } from "../reading/syntax";
+import type { Expression, FunctionCall } from "../reading/syntax";
 import { type ColumnType, familyOf, isTextual } from "../types/column-type";
 import { type ObjectName, sameName } from "../types/names";
 import { fitted } from "./column-values";
@@ -53,8 +53,8 @@ export function isStoredCall({ name, schema }: FunctionCall): boolean {
 
 /** The name of a stored function as the text writes it, since the reader raises names that the server may know. */
 export function nameIn(text: string, node: FunctionCall): ObjectName {
-  const { name, schema, start = 0 } = node as FunctionCall & Partial<Span>;
-  const written = text.slice(start, start + name.length);
+  const { name, nameStart = 0, schema } = node;
+  const written = text.slice(nameStart, nameStart + name.length);
   return { schema, name: sameName(written, name) ? written : name };
 }
 
@@ -82,8 +82,7 @@ export function callFunction(t: Translation, scope: Scope, node: FunctionCall): 
     const fullName = schema ? `${schema}.${called.name}` : called.name;
     throw serverError("unknownRoutine", "FUNCTION", fullName);
   }
-  const { start } = node as FunctionCall & Partial<Span>;
-  if (!node.schema && start !== undefined) t.spellSchema(start, found.schema);
+  if (!node.schema && node.nameStart !== undefined) t.spellSchema(node.nameStart, found.schema);
   return callStored(t, scope, found, node);
 }
 

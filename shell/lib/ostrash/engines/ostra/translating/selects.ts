@@ -1,4 +1,4 @@
-import { quoted } from "../../../../../../protocol/quoted-names";
+import { quoted, quotedName } from "../../../../../../protocol/quoted-names";
 import { serverError } from "../errors";
 import { collated } from "../pieces/comparisons";
 import {
@@ -269,8 +269,12 @@ function translateItem(
       column: { ...column, origin: undefined },
     }));
   }
+  const spelled = t.view?.edits.size;
   const piece = expression(t, scope, node);
   const name = alias ?? itemName(t, node);
+  // Its text is its name.
+  if (alias === undefined && t.view?.edits.size !== spelled)
+    t.spell({ start: node.end, end: node.end }, ` AS ${quotedName(name)}`);
   const { column, declared, fraction, type } = piece;
   return [{ piece, column: { name, type, column, declared, fraction } }];
 }

@@ -325,10 +325,10 @@ it("leaves a view its meaning when it is copied, and when columns come that have
   client.run("CREATE FUNCTION twice (n INT) RETURNS INT DETERMINISTIC RETURN n * 2");
   client.run("CREATE SCHEMA away");
   client.run(`CREATE VIEW away.joined AS WITH one AS (SELECT 1 AS i)
-    SELECT tools.id, twice(amount) AS n FROM tools NATURAL JOIN\`held\`NATURAL LEFT OUTER JOIN one`);
+    SELECT tools.id, (twice(amount)) FROM tools NATURAL JOIN\`held\`NATURAL LEFT OUTER JOIN one`);
   const [[, statement]] = client.rows("SHOW CREATE VIEW away.joined") as string[][];
   expect(statement).toContain(
-    "SELECT tools.id, `shop`.twice(amount) AS n FROM `shop`.tools " +
+    "SELECT tools.id, (`shop`.twice(amount)) AS `(twice(amount))` FROM `shop`.tools " +
       "JOIN`shop`.`held` USING (`id`)LEFT OUTER JOIN one ON TRUE",
   );
   client.run("ALTER TABLE tools ADD COLUMN place INT DEFAULT 7");
