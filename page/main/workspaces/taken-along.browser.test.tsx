@@ -67,8 +67,8 @@ it("tells why nothing has run without the texts of the run before", async () => 
 });
 
 it("puts a routine back when its new text fails, not when it has got another name", async () => {
-  const readRoutine = async () => {
-    const answer = connection.backend.executeService("SHOW CREATE PROCEDURE customer_report");
+  const readRoutine = async (backend = connection.backend) => {
+    const answer = backend.executeService("SHOW CREATE PROCEDURE customer_report");
     return (await answer.catch(() => undefined))?.rows?.[0]?.[2] as string | undefined;
   };
   const drop = "DROP PROCEDURE IF EXISTS customer_report;\n";

@@ -126,8 +126,8 @@ export function sideBarCommands(
         includeDrop: true,
         bareStatement: true,
       };
-      await openScript(entry, entry.caption, createObjectScript(entry, options), () =>
-        createObjectScript(entry, { upperCase: true }).catch(() => undefined),
+      await openScript(entry, entry.caption, createObjectScript(entry, options), (backend) =>
+        createObjectScript(entry, { upperCase: true }, backend).catch(() => undefined),
       );
     }),
     createRoutine("Procedure", "new_procedure"),

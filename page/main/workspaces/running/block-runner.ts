@@ -1,6 +1,6 @@
 import { notebookAboutMessage, resultPageSize, Settings, withModifierKey } from "../../../app";
 import { errorText, MessageType } from "../../../base";
-import type { ConnectionPage } from "../../documents/open-document";
+import type { ConnectionPage, DocumentContent } from "../../documents/open-document";
 import type { ExecutionContext } from "../../editor/blocks/execution-context";
 import { SQLExecutionContext } from "../../editor/blocks/sql-execution-context";
 import { runChatQuery } from "../chat/chat-query";
@@ -37,7 +37,7 @@ export interface RunnerOwner {
   /** Adds a block of SQL at the end. */
   insertScript?(sql: string): void;
   /** The statement of the routine that the text replaces, while there is one. */
-  readRoutine?(): Promise<string | undefined>;
+  readRoutine?: DocumentContent["readRoutine"];
 }
 
 /** Runs the blocks of a document, each by its language, and knows those that are under way. */
@@ -195,7 +195,7 @@ export class BlockRunner {
     const stopOnErrors = Settings.get("editor.stopOnErrors", true);
     const settings = { pageSize: resultPageSize(), stopOnErrors };
     const run = async () => {
-      const former = await this.owner.readRoutine?.();
+      const former = await this.owner.readRoutine?.(connection.backend);
       const outcome = await executor.runSQLCode(block, options, settings, signal, chosen);
       if (former && outcome.errorCount > 0) await this.putBack(block, former);
       return outcome;
@@ -218,10 +218,12 @@ export class BlockRunner {
 
   /** Others call the routine while the user mends its new text, or does without it. */
   private async putBack(block: SQLExecutionContext, former: string): Promise<void> {
-    if (await this.owner.readRoutine?.()) return;
+    const { page, readRoutine } = this.owner;
+    const { backend } = page.connection;
+    if (await readRoutine?.(backend)) return;
     try {
       // As it was read: the user's session can have another SQL mode, or be lost.
-      await this.owner.page.connection.backend.executeService(former);
+      await backend.executeService(former);
       tell(block, "The former routine was put back.");
     } catch (error) {
       const problem = `The former routine could not be put back: ${errorText(error)}`;
