@@ -85,13 +85,14 @@ export function readNotebook(text: string): NotebookFile {
   return { ...emptyNotebook, ...file };
 }
 
+/** It is saved with the notebook, and true then, too. */
 const damagedResult: NotebookResult = {
   type: "text",
   text: [
     {
       type: MessageType.Error,
       content:
-        "The result that the file holds here is damaged. Saving the notebook removes it for good.",
+        "The result here was damaged in the file. Saving the notebook keeps nothing of it but this line.",
     },
   ],
 };
