@@ -45,6 +45,17 @@ export class KnownHomes {
     if (!isKnown) this.addAnother(home);
   }
 
+  /**
+   * Where the backups of a server are made: in the given home, or in one that has taken its place. Only the
+   * connection that has set that up knows of it, and the others would show schedules that never run.
+   */
+  current(home: BackupHome, server: ServerIdentity): BackupHome {
+    const known = this.readable().filter((one) => isSameServer(one, server));
+    if (known.some(({ path }) => path === home.path)) return home;
+    const others = known.map(({ path }) => new BackupHome(path));
+    return others.findLast((other) => other.isThere && other.belongsTo(server)) ?? home;
+  }
+
   /** Undefined for a home that was not set up here, or when the list cannot be read any more. */
   find(path: string): KnownHome | undefined {
     return this.readable().find((one) => one.path === path);
@@ -64,5 +75,7 @@ export class KnownHomes {
   }
 }
 
-const isSameServer = (one: KnownHome, other: KnownHome) =>
+type ServerIdentity = Pick<KnownHome, "datadir" | "uuid">;
+
+const isSameServer = (one: ServerIdentity, other: ServerIdentity) =>
   one.datadir === other.datadir || one.uuid === other.uuid;

@@ -238,6 +238,19 @@ it("refuses homes that others can open, or that belong to another server", async
   expect([valid, status.message]).toEqual([true, expect.stringContaining("goes on with them")]);
 });
 
+it("shows every connection the home that was set up last, as long as that is there", async () => {
+  const latest = join(folder, "latest");
+  await run("create_backup_home", { backup_home_path: latest });
+  await run("apply_setup", { backup_home_path: latest });
+  const shown = async (path: string) =>
+    (await run("get_setup_state", { backup_home_path: path })).backup_home_path;
+  expect(await shown(home)).toBe(latest);
+  expect(await shown(join(folder, "none"))).toBe(latest);
+  renameSync(latest, `${latest}.away`);
+  expect(await shown(latest)).toBe(latest);
+  expect(await shown(home)).toBe(home);
+});
+
 it("ends a backup without the client, and starts one that was due when the client has moved", async () => {
   // Half a day from now, so that none falls due by itself.
   const hour = (new Date().getHours() + 12) % 24;

@@ -186,7 +186,8 @@ async function setupState({
   context,
   server,
 }: Connected<"backup_home_path">): Promise<BackupSetupState> {
-  const home = optionalHome(args);
+  const asked = optionalHome(args);
+  const home = asked && context.backups.homes.current(asked, server);
   const account = home?.belongsTo(server) ? home.server?.account : undefined;
   const isOwn = home !== undefined && account !== undefined;
   if (isOwn) {
