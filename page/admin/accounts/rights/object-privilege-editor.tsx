@@ -79,8 +79,6 @@ export class ObjectPrivilegeEditor extends ValueEditCustom<ObjectRights> {
           onRemove={(privilege) => assign(assigned.filter((one) => one !== privilege))}
         />
         <Offers
-          // Other kinds of objects have other privileges: a filter would hide them all.
-          key={name.kind}
           title="Available privileges"
           what="privileges"
           columns={["Privileges"]}
@@ -92,6 +90,7 @@ export class ObjectPrivilegeEditor extends ValueEditCustom<ObjectRights> {
           refusal={
             available ? undefined : "This unavailable object cannot be granted new privileges."
           }
+          catalogue={catalogues[name.kind]}
           offers={catalogues[name.kind]
             .filter(({ privilege }) => !assigned.includes(privilege))
             .map(({ privilege }) => ({

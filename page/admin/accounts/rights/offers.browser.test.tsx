@@ -46,12 +46,21 @@ it("is used by the keyboard without the way through every privilege", async () =
   expect(selected).toEqual(["ALTER", "DELETE", "DROP"]);
 });
 
-it("keeps what the privileges are filtered by while the user goes through several schemas", async () => {
-  const targets = ["blog", "shop"].map((schema) => objectTarget({ kind: "schema", schema }, true));
-  const entries = ["ALTER", "DELETE"].map((privilege) => ({
-    ...{ privilege, category: "", description: "" },
-  }));
-  const catalogues = { schema: entries, table: [], column: [], routine: [] };
+it("keeps what the privileges are filtered by while that can be granted on the next object", async () => {
+  const schema = "shop";
+  const targets = [
+    objectTarget({ kind: "schema", schema }, true),
+    objectTarget({ kind: "table", schema, table: "orders" }, true),
+    objectTarget({ kind: "routine", schema, routine: "restock", routineType: "PROCEDURE" }, true),
+  ];
+  const entries = (...names: string[]) =>
+    names.map((privilege) => ({ privilege, category: "", description: "" }));
+  const catalogues = {
+    schema: entries("ALTER", "DELETE"),
+    table: entries("ALTER", "DELETE"),
+    column: [],
+    routine: entries("EXECUTE"),
+  };
   const account = { roles: [], defaultRoles: [], globalPrivileges: [], partialRevokes: {} };
   const rights = {
     ...{ catalogues, targets, selectedTargetId: targets[0].id, partialRevokesEnabled: false },
@@ -62,7 +71,9 @@ it("keeps what the privileges are filtered by while the user goes through severa
   const { rerender } = await render(<ObjectPrivilegeEditor values={rights} />);
   await page.getByRole("textbox", { name: "Filter privileges" }).fill("del");
   await rerender(<ObjectPrivilegeEditor values={{ ...rights, selectedTargetId: targets[1].id }} />);
-  await expect.element(page.getByRole("heading", { name: "shop" })).toBeVisible();
+  await expect.element(page.getByRole("heading", { name: "shop.orders" })).toBeVisible();
   await expect.element(page.getByRole("button", { name: "Add DELETE" })).toBeVisible();
   expect(page.getByRole("button", { name: "Add ALTER" }).query()).toBeNull();
+  await rerender(<ObjectPrivilegeEditor values={{ ...rights, selectedTargetId: targets[2].id }} />);
+  await expect.element(page.getByRole("button", { name: "Add EXECUTE" })).toBeVisible();
 });

@@ -19,6 +19,8 @@ interface OffersProperties {
   /** The captions of the names and, where offers have one, of their categories. */
   columns: readonly string[];
   offers: readonly Offer[];
+  /** With those that are granted already. Objects of another kind have another one. */
+  catalogue?: ReadonlyArray<{ privilege: string }>;
   note?: string;
   /** Why nothing of it can be granted. */
   refusal?: string;
@@ -39,6 +41,13 @@ const once = (run: () => void) => (event: Pick<UIEvent, "detail">) => {
 /** What can be granted, to search and sort. A click grants it. */
 export class Offers extends Component<OffersProperties, OffersState> {
   override state: OffersState = { query: "", sortColumn: 0, isDescending: false };
+
+  /** What is filtered by stays for the next object, unless nothing there can match it. */
+  override componentDidUpdate({ catalogue: former }: OffersProperties): void {
+    const { catalogue } = this.props;
+    if (catalogue === former || catalogue?.some(({ privilege }) => this.matches(privilege))) return;
+    this.setState({ query: "" });
+  }
 
   override render(): ReactNode {
     const { columns, note, title, what } = this.props;
@@ -66,13 +75,16 @@ export class Offers extends Component<OffersProperties, OffersState> {
     );
   }
 
+  private matches(name: string): boolean {
+    return name.toLowerCase().includes(this.state.query.trim().toLowerCase());
+  }
+
   private get shown(): Offer[] {
-    const { isDescending, query, sortColumn } = this.state;
-    const wanted = query.trim().toLowerCase();
+    const { isDescending, sortColumn } = this.state;
     const textOf = ({ category, name }: Offer) => (sortColumn === 0 ? name : category);
     const direction = isDescending ? -1 : 1;
     return this.props.offers
-      .filter(({ name }) => name.toLowerCase().includes(wanted))
+      .filter(({ name }) => this.matches(name))
       .sort((one, other) => direction * compareStrings(textOf(one), textOf(other)));
   }
 
