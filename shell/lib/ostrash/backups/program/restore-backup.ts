@@ -9,6 +9,7 @@ import { findNamed } from "../../engines/ostra/types/names";
 import { flushFolder, isBusy } from "../../files";
 import type { Operation } from "../history";
 import type { BackupHome } from "../home";
+import { timeText } from "../texts";
 import { chainOf, type Manifest, partsOf, readManifest } from "./manifest";
 import { restoreTables } from "./restore-tables";
 import { type SchemaRow, serverFile, takeSnapshot } from "./snapshot";
@@ -79,7 +80,7 @@ export async function restoreBackup(work: Work, backup: Operation): Promise<void
     if (isRestored || !wasStopped) markStarted(folder);
   }
   operation.state = "done";
-  operation.detail = `The backup of ${operation.job} was restored`;
+  operation.detail = `The backup of ${timeText(backup.startedAt)} was restored`;
   log("Restore completed. The server can be used again.");
 }
 
