@@ -61,7 +61,14 @@ export function drawLines(
 
   // Up to four digits can be a year, which has no comma.
   const xFormat = !areTimes && Number(domain[1]) < 10_000 ? "f" : undefined;
-  const xAxis = axisBottom(x).ticks(...ticksOf(xTickCount ?? width / 80 / pixel, xFormat));
+  let [xTicks] = ticksOf(xTickCount ?? width / 80 / pixel);
+  // Long numbers, such as the days of astronomers, would run into each other.
+  const isCrowded = () => {
+    const texts = x.ticks(xTicks).map(x.tickFormat(xTicks, xFormat));
+    return texts.join("  ").length * 6 * pixel > width;
+  };
+  while (xTicks > 1 && isCrowded()) xTicks *= 0.8;
+  const xAxis = axisBottom(x).ticks(xTicks, xFormat);
   drawAxis(drawing, "x", xAxis.tickSizeOuter(0), look, { y: height - marginBottom });
   const yAxis = axisLeft(y).ticks(
     ...ticksOf(
