@@ -27,9 +27,15 @@ async function check(block: ExecutionContext, knowsNames: boolean): Promise<Diag
   });
 }
 
-/** Scripts need not declare the types that the service could not find out, as in `{ list: [], best: null }`. */
+/**
+ * Scripts need not declare the types that the service could not find out, as in `{ list: [], best: null }`, or
+ * takes more widely than they are meant, as in `const graph = { type: "line" }`.
+ */
 const asksForTypes = (code: number, message: string) =>
-  (code >= 7000 && code < 8000) || /type '(never|null|undefined|\{\})'\.$/m.test(message);
+  (code >= 7000 && code < 8000) ||
+  /type '(never|null|undefined|\{\})'\.$|^Type 'string' is not assignable to type '"/m.test(
+    message,
+  );
 
 function messageOf(text: string | MessageChain): string {
   if (typeof text === "string") return text;

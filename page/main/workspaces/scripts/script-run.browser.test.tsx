@@ -188,6 +188,7 @@ it("tells the editor what is in scope, and what is not", async () => {
     const list = []; list.push(1); let best = null; best = rows[0]; const add = (a, b) => a + b;
     const found = { all: [], last: null, first: undefined, by: {} }; found.all.push(1);
     found.last = found.all[0].a; found.first = 1; found.by.name = 1;
+    const lines = []; lines.push({ type: "line", id: "l", yDomain: [1, 2] }); Graph.render({ series: lines });
     [1].find((one) => one > 1).toFixed(); document;`;
   for (const language of ["javascript", "typescript"]) {
     const messages = async () =>
