@@ -51,8 +51,6 @@ export interface DocumentFile {
 /** What a document begins with. */
 export interface DocumentContent {
   text: string;
-  /** The statement of the routine that the text replaces, while there is one. The entry's own session may end. */
-  readRoutine?(backend: ConnectionEntryImpl["backend"]): Promise<string | undefined>;
   fileName?: string;
   fingerprint?: string;
 }

@@ -43,7 +43,7 @@ export abstract class EditorDocument implements OpenDocument {
   constructor(
     protected readonly place: DocumentPlace,
     readonly state: EditorState,
-    owner?: Omit<RunnerOwner, "page" | "changed">,
+    notebook?: Pick<RunnerOwner, "remember" | "insertScript">,
   ) {
     const { content, page } = place;
     const { connection, work } = page;
@@ -52,7 +52,7 @@ export abstract class EditorDocument implements OpenDocument {
     prepareLanguage(isSqlite ? ServiceLanguage.Sqlite : ServiceLanguage.Ostra);
     model.symbols = symbolsOf(connection.backend);
     this.file = editedFile(model, content);
-    this.runner = new BlockRunner({ page, changed: this.noteAnswer, ...owner });
+    this.runner = new BlockRunner({ page, changed: this.noteAnswer, ...notebook });
     this.lifetime.own(
       work.subscribe(() => {
         this.followSession();

@@ -10,8 +10,7 @@ export class ScriptDocument extends EditorDocument {
   constructor(place: DocumentPlace) {
     const { options, sqlDialect } = contextOptions(place);
     const language = place.entry.language ?? sqlDialect;
-    const { readRoutine, text = "" } = place.content ?? {};
-    super(place, createEditorState(text, language, options), { readRoutine });
+    super(place, createEditorState(place.content?.text ?? "", language, options));
     this.file.copy = () => copyLongText(this.state.model);
   }
 

@@ -4,7 +4,6 @@ import { render } from "vitest-browser-react";
 import { DialogHost } from "../../app";
 import { DBType } from "../../base";
 import type { ConnectionEntryImpl } from "../connections/tree/connection-entry";
-import type { DocumentContent } from "../documents/open-document";
 import { commitEdits } from "../results/edit-questions";
 import { addRow, type EditingInfo, recordEdit } from "../results/editing-info";
 import type { ExecutionOptions } from "./executor/sql-query-executor";
@@ -15,10 +14,9 @@ import { openConnection } from "./testing/open-connection";
 let connection: ConnectionEntryImpl;
 afterEach(() => connection.close());
 
-async function openScript(text: string, language?: string, content?: Partial<DocumentContent>) {
+async function openScript(text: string, language?: string) {
   connection = await openConnection(language ? DBType.Sqlite : DBType.Ostra);
   const place = documentPlace(connection, text);
-  Object.assign(place.content ?? {}, content);
   Object.assign(place.entry, { language });
   const script = new ScriptDocument(place);
   const shown = () => {
@@ -64,23 +62,6 @@ it("tells why nothing has run without the texts of the run before", async () => 
   vi.spyOn(work, "change").mockRejectedValueOnce(new Error("The connection is closed."));
   await script.runner.run(block);
   expect(shown()).toEqual(["The connection is closed."]);
-});
-
-it("puts a routine back when its new text fails, not when it has got another name", async () => {
-  const readRoutine = async (backend = connection.backend) => {
-    const answer = backend.executeService("SHOW CREATE PROCEDURE customer_report");
-    return (await answer.catch(() => undefined))?.rows?.[0]?.[2] as string | undefined;
-  };
-  const drop = "DROP PROCEDURE IF EXISTS customer_report;\n";
-  const text = `${drop}CREATE PROCEDURE customer_report() SELEC 1`;
-  const { script, shown } = await openScript(text, undefined, { readRoutine });
-  const former = await readRoutine();
-  await script.runner.run(script.contexts.last);
-  expect(shown()).toContain("The former routine was put back.");
-  expect([former, await readRoutine()]).toEqual([expect.stringContaining("orders"), former]);
-  script.state.model.setValue(`${drop}CREATE PROCEDURE report() SELECT 1`);
-  await script.runner.run(script.contexts.last);
-  expect(await readRoutine()).toBeUndefined();
 });
 
 it("lets the user go elsewhere while changes wait for others, and stop them", async () => {

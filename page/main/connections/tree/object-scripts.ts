@@ -10,10 +10,9 @@ import {
 export async function createObjectScript(
   entry: CdmEntry,
   options?: CreateScriptOptions,
-  backend = entry.connection?.backend,
 ): Promise<string> {
   const { column, sql } = createStatementQuery(entry);
-  const result = await backend?.executeService(sql);
+  const result = await entry.connection?.backend.executeService(sql);
   const statement = result?.rows?.[0]?.[column];
   if (!statement) throw new Error("Failed to get CREATE statement.");
   return createScript(entry, String(statement), options);

@@ -12,7 +12,6 @@ import { requisitions } from "../../../messaging";
 import { ConnectionProcessor } from "../../connections/storing/connection-processor";
 import type { CdmEntry } from "../../connections/tree/cdm-entry";
 import { createObjectScript } from "../../connections/tree/object-scripts";
-import type { DocumentContent } from "../open-document";
 import { type RoutineKind, routineTemplate } from "../opening/routine-templates";
 import { Wish } from "../wish";
 import type { Workplace } from "../workplace";
@@ -49,11 +48,10 @@ export function sideBarCommands(
     { connection }: CdmEntry,
     caption: string,
     code: string | Promise<string>,
-    readRoutine?: DocumentContent["readRoutine"],
   ) => {
     const wish = new Wish(workplace, caption);
     const text = await code;
-    const request = { type: EntityType.Script, caption, content: { text, readRoutine } } as const;
+    const request = { type: EntityType.Script, caption, content: { text } } as const;
     if (connection) await workplace.addOwn(request, connection.details, wish);
   };
 
@@ -126,9 +124,7 @@ export function sideBarCommands(
         includeDrop: true,
         bareStatement: true,
       };
-      await openScript(entry, entry.caption, createObjectScript(entry, options), (backend) =>
-        createObjectScript(entry, { upperCase: true }, backend).catch(() => undefined),
-      );
+      await openScript(entry, entry.caption, createObjectScript(entry, options));
     }),
     createRoutine("Procedure", "new_procedure"),
     createRoutine("ProcedureJs", "new_procedure"),

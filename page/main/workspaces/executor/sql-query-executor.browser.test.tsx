@@ -223,3 +223,17 @@ it("explains without running, and draws the plan again from what it knows", asyn
   expect(set.image?.data).not.toBe(before);
   expect(picture.presentation.sets).toEqual([set]);
 });
+
+it("drops a routine only when its new text works", async () => {
+  await open(DBType.Ostra);
+  const remake = async (body: string) => {
+    const name = "PROCEDURE customer_report";
+    const { block } = await run(
+      `DROP ${name.replace(" ", " IF EXISTS ")};\nCREATE ${name}() ${body};`,
+    );
+    const answer = await connection.backend.execute(`SHOW CREATE ${name}`);
+    return [texts(block).length, answer?.rows?.[0]?.[2]];
+  };
+  expect(await remake("SELEC 1")).toEqual([2, expect.stringContaining("orders")]);
+  expect(await remake("SELECT 8")).toEqual([2, expect.stringContaining("SELECT 8")]);
+});

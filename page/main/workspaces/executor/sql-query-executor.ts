@@ -13,7 +13,13 @@ import { addDetails, columnsOfTable, findTable } from "./column-details";
 import { reasonAgainstOffload } from "./engine-trace";
 import { notOffloaded, type StatementError, statementError } from "./error-texts";
 import { drawPlan, pictureHeight } from "./plan-picture";
-import { carriesValues, explained, isRepeatable, parameterValues } from "./prepare";
+import {
+  carriesValues,
+  explained,
+  isRepeatable,
+  isRoutineRemade,
+  parameterValues,
+} from "./prepare";
 import { type StatementExecution, StatementResults } from "./statement-results";
 import { stoppable } from "./stoppable";
 import { TimedResults } from "./timed-results";
@@ -56,6 +62,9 @@ export interface StatementRequest {
 
 /** Statements that change rows alone. Nothing that comes next has to know what came of them. */
 const rowChanges = [QueryType.Delete, QueryType.Insert, QueryType.Replace, QueryType.Update];
+
+/** The server's errors for a routine and a library that exist already. */
+const nameTaken = [1304, 6400];
 
 /** So many of them keep the server busy while their answers are on the way. */
 const mostAhead = 10;
@@ -138,6 +147,12 @@ export class SqlQueryExecutor {
       ahead = typeOf(block.dialect, statements[position + 1]?.text);
       const isRowChange = stopOnErrors && rowChanges.includes(queryType);
       if (!(await settle(isRowChange && series ? mostAhead - 1 : 0))) break;
+      const next = statements[position + 1]?.text;
+      if (isRoutineRemade(text, next) && !(await this.canBeRemade(next, signal))) {
+        const content = "Not dropped, because the next statement fails.";
+        block.addText({ type: MessageType.Info, index, content, language: "ansi" });
+        continue;
+      }
       series = isRowChange ? (series ?? uuid()) : undefined;
       const previous = running.at(-1)?.done;
       const request = { sql: text, index, line, options, pageSize, queryType, series, previous };
@@ -148,6 +163,20 @@ export class SqlQueryExecutor {
     }
     await settle(0);
     return summary;
+  }
+
+  /**
+   * Others call a routine while its new text is mended, and who may drop it may perhaps not name its definer again.
+   * While it is there, a sound statement fails by the name alone.
+   */
+  private async canBeRemade(sql: string, signal: AbortSignal): Promise<boolean> {
+    const { backend } = this.connection;
+    try {
+      await stoppable(backend, signal, () => backend.execute(sql));
+      return true;
+    } catch (error) {
+      return nameTaken.includes(statementError(error, 1).code ?? 0);
+    }
   }
 
   /** Runs the statement of a result again, for another page of its rows or the same. */

@@ -1,6 +1,6 @@
 import { notebookAboutMessage, resultPageSize, Settings, withModifierKey } from "../../../app";
-import { errorText, MessageType } from "../../../base";
-import type { ConnectionPage, DocumentContent } from "../../documents/open-document";
+import { MessageType } from "../../../base";
+import type { ConnectionPage } from "../../documents/open-document";
 import type { ExecutionContext } from "../../editor/blocks/execution-context";
 import { SQLExecutionContext } from "../../editor/blocks/sql-execution-context";
 import { runChatQuery } from "../chat/chat-query";
@@ -36,8 +36,6 @@ export interface RunnerOwner {
   remember?(code: RecalledCode): Promise<void>;
   /** Adds a block of SQL at the end. */
   insertScript?(sql: string): void;
-  /** The statement of the routine that the text replaces, while there is one. */
-  readRoutine?: DocumentContent["readRoutine"];
 }
 
 /** Runs the blocks of a document, each by its language, and knows those that are under way. */
@@ -194,41 +192,22 @@ export class BlockRunner {
     const isForRoutines = options.is3rdLanguage || isJavascriptCreateStmt(block.code);
     const stopOnErrors = Settings.get("editor.stopOnErrors", true);
     const settings = { pageSize: resultPageSize(), stopOnErrors };
-    const run = async () => {
-      const former = await this.owner.readRoutine?.(connection.backend);
-      const outcome = await executor.runSQLCode(block, options, settings, signal, chosen);
-      if (former && outcome.errorCount > 0) await this.putBack(block, former);
-      return outcome;
-    };
     const summary = await work.change(async () => {
       if (options.visualExplain) {
         await executor.runVisualExplain(block, options, signal, chosen);
         return undefined;
       }
-      if (!qelAvailable || !isForRoutines) return run();
+      if (!qelAvailable || !isForRoutines) {
+        return executor.runSQLCode(block, options, settings, signal, chosen);
+      }
       await resetRoutineOutput(connection.backend, version);
-      const outcome = await run();
+      const outcome = await executor.runSQLCode(block, options, settings, signal, chosen);
       await showRoutineOutput(block, connection, outcome);
       return outcome;
     }, signal);
     if (!summary || this.owner.remember || signal.aborted) return;
     const line = summaryLine(summary);
     if (line) block.addText(line);
-  }
-
-  /** Others call the routine while the user mends its new text, or does without it. */
-  private async putBack(block: SQLExecutionContext, former: string): Promise<void> {
-    const { page, readRoutine } = this.owner;
-    const { backend } = page.connection;
-    if (await readRoutine?.(backend)) return;
-    try {
-      // As it was read: the user's session can have another SQL mode, or be lost.
-      await backend.executeService(former);
-      tell(block, "The former routine was put back.");
-    } catch (error) {
-      const problem = `The former routine could not be put back: ${errorText(error)}`;
-      tell(block, `${problem}\n${former}`, MessageType.Error);
-    }
   }
 }
 
