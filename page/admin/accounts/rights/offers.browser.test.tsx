@@ -1,5 +1,5 @@
 import { useState } from "react";
-import { expect, it } from "vitest";
+import { expect, it, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { render } from "vitest-browser-react";
 import { GlobalPrivilegeEditor } from "./global-privilege-editor";
@@ -44,6 +44,19 @@ it("is used by the keyboard without the way through every privilege", async () =
   await expect.element(page.getByRole("button", { name: "Add DELETE" })).toHaveFocus();
   await userEvent.keyboard("{Enter}");
   expect(selected).toEqual(["ALTER", "DELETE", "DROP"]);
+});
+
+it("leaves the filter by Escape, and only then the dialog", async () => {
+  const leave = vi.fn();
+  await render(<Editor />);
+  document.body.addEventListener("keydown", leave, { once: true });
+  const filter = page.getByRole("textbox", { name: "Filter privileges" });
+  await filter.fill("del");
+  await userEvent.keyboard("{Escape}");
+  await expect.element(filter).toHaveValue("");
+  expect(leave).not.toHaveBeenCalled();
+  await userEvent.keyboard("{Escape}");
+  expect(leave).toHaveBeenCalled();
 });
 
 it("keeps what the privileges are filtered by while that can be granted on the next object", async () => {

@@ -1,4 +1,4 @@
-import { Component, type ReactNode, type UIEvent } from "react";
+import { Component, type KeyboardEvent, type ReactNode, type UIEvent } from "react";
 import { Button, ButtonList, Icon, IconButton, IconGlyph, Input, Label } from "../../../controls";
 import { compareStrings } from "../account";
 
@@ -61,6 +61,7 @@ export class Offers extends Component<OffersProperties, OffersState> {
           spellCheck={false}
           value={this.state.query}
           onChange={(_event, { value = "" }) => this.setState({ query: value })}
+          onCancel={this.clearFilter}
         />
         {note && <Label className="rightsNote" wrap caption={note} />}
         <div className="offerColumns">{columns.map(this.renderHeader)}</div>
@@ -74,6 +75,13 @@ export class Offers extends Component<OffersProperties, OffersState> {
       </section>
     );
   }
+
+  /** Escape leaves the filter first, not the dialog with all that was chosen. */
+  private readonly clearFilter = (event: KeyboardEvent): void => {
+    if (this.state.query === "") return;
+    event.stopPropagation();
+    this.setState({ query: "" });
+  };
 
   private matches(name: string): boolean {
     return name.toLowerCase().includes(this.state.query.trim().toLowerCase());
