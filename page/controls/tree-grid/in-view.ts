@@ -12,6 +12,12 @@ const sideMargin = 400;
 export function drawWhatIsInView(grid: Tabulator, rowHeight?: number): void {
   const { columnManager, modules, rowManager } = internalsOf(grid);
   makeCellsWhenAsked(columnManager);
+  // At the end of each edit it would draw all rows anew, and take away the cell that is being pressed.
+  const restoreRedraw = columnManager.restoreRedraw.bind(columnManager);
+  columnManager.restoreRedraw = () => {
+    columnManager.redrawBlockUpdate ??= true;
+    restoreRedraw();
+  };
   const markEditable = modules.edit.updateCellClass.bind(modules.edit);
   modules.edit.updateCellClass = (cell) => cell.element && markEditable(cell);
   grid.on("tableBuilt", () => {

@@ -59,6 +59,9 @@ export interface GridInternals {
     getContentsElement(): HTMLElement;
     columnsByIndex: GridColumn[];
     generateCells(row: object): unknown[];
+    /** Whether the drawn columns alone can tell if the rows need to be drawn anew. */
+    redrawBlockUpdate: boolean | null;
+    restoreRedraw(): void;
     renderer: {
       /** In pixels, to both sides of the view. Columns in there are drawn. */
       windowBuffer?: number;

@@ -139,8 +139,10 @@ export class RowLoading {
 
   endUpdate(): void {
     if (this.updateLocks > 0 && --this.updateLocks === 0) {
-      this.parts.grid.restoreRedraw();
-      this.returnTo(this.lockedPlace);
+      this.parts.keepFocus(() => {
+        this.parts.grid.restoreRedraw();
+        this.returnTo(this.lockedPlace);
+      });
     }
   }
 

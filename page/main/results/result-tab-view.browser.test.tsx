@@ -309,8 +309,17 @@ it("shows a text whole that was typed into a column of shorter ones, but moves n
   await next.dblClick();
   expect(next.element().contains(document.activeElement)).toBe(true);
   await userEvent.keyboard("{Escape}");
-  const hidden = () => cell(text).element().scrollWidth - cell(text).element().clientWidth;
-  await expect.poll(hidden).toBe(0);
+  const hidden = (name: string) => {
+    const { clientWidth, scrollWidth } = cell(name).element();
+    return scrollWidth - clientWidth;
+  };
+  await expect.poll(() => hidden(text)).toBe(0);
+
+  await type("row 3", `${text}, by far`);
+  await next.click();
+  expect(document.querySelector(".tabulator-selected")?.contains(next.element())).toBe(true);
+  await expect.poll(() => hidden(`${text}, by far`)).toBe(0);
+  expect(document.activeElement).toBe(next.element());
 });
 
 it("goes on in the next field also where the grid has to scroll far for it", async () => {

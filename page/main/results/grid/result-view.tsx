@@ -361,8 +361,7 @@ export class ResultView extends Component<ResultViewProperties> {
     const ruler = document.createElement("canvas").getContext("2d")!;
     ruler.font = `${fontSize} ${fontFamily}`;
     // Each width alone would lay out all columns anew.
-    const table = drawn[0].getTable();
-    table.blockRedraw();
+    this.gridRef.current?.beginUpdate();
     for (const column of drawn) {
       const text = longest.get(column.getField());
       if (text === undefined) continue;
@@ -370,7 +369,7 @@ export class ResultView extends Component<ResultViewProperties> {
       const wanted = Math.min(Math.ceil(width) + cellPadding, widestValues);
       if (wanted > column.getWidth()) column.setWidth(wanted);
     }
-    table.restoreRedraw();
+    this.gridRef.current?.endUpdate();
   }
 
   private readonly keepWidth = (column: ColumnComponent): void => {
