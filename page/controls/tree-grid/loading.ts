@@ -83,6 +83,13 @@ export class RowLoading {
     }
   }
 
+  /** Waits for no others, as packets do: the next key may be meant for this row. */
+  addNow(row: object): void {
+    this.afterPress?.();
+    void this.waitingRows.add([row]);
+    this.waitingRows.flush();
+  }
+
   /** Selects the listed rows then, or those that were selected before. Waits while a row is pressed. */
   replace(data: object[], columns?: ColumnDefinition[], listedRows?: Array<string | number>): void {
     const isWaiting = this.afterPress !== undefined;

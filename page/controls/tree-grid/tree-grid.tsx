@@ -308,7 +308,7 @@ export class TreeGrid extends ComponentBase<TreeGridProperties> {
   }
 
   async addRow(data: RowData): Promise<void> {
-    await this.ready?.grid.addRow(data);
+    this.ready?.loading.addNow(data);
   }
 
   private get options(): TreeGridOptions {

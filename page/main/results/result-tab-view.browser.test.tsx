@@ -195,6 +195,12 @@ it("takes what is typed or pasted for the cell that has the focus, which a new r
   await userEvent.keyboard("77{Enter}");
   await expect.element(cell("77")).toBeVisible();
   expect(set.rows.map((row) => row[0])).toEqual([1, 2, 3, 4, 5, 77]);
+  for (let count = 0; count < 2; count++) {
+    (button("Add New Row").element() as HTMLElement).click();
+    await new Promise(requestAnimationFrame);
+  }
+  const shown = document.querySelectorAll(".resultGrid .tabulator-row");
+  expect([shown.length, shown[7]?.contains(document.activeElement)]).toEqual([8, true]);
 });
 
 it.each([

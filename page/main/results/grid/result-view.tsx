@@ -410,7 +410,7 @@ export class ResultView extends Component<ResultViewProperties> {
     rows.push(row);
     this.set.edit((editing) => addRow(editing, rows.length - 1, changes));
     this.collectChanges();
-    await this.gridRef.current?.setData([row], SetDataAction.Add);
+    await this.gridRef.current?.addRow(row);
     await this.gridRef.current?.scrollToRow(this.placeOf(row) ?? 1);
     // What is typed next is meant for the new row.
     this.focusRow(row);
