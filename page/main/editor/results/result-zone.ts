@@ -136,6 +136,14 @@ export class ResultZone extends BlockZone {
     const keepWheel = (event: WheelEvent) =>
       scrollsWithin(domNode, event) && event.stopPropagation();
     domNode.addEventListener("wheel", keepWheel, { passive: true });
+    // Whoever presses the free space around the result means the text next to it.
+    domNode.addEventListener("mousedown", (event) => {
+      if (event.target !== domNode && event.target !== this.target) return;
+      event.preventDefault();
+      if (event.offsetY < this.zone.heightInPx / 2) this.goToEndOfBlock();
+      else surface.setPosition({ lineNumber: block.endLine + 1, column: 1 });
+      surface.focus();
+    });
     const marginDomNode = document.createElement("div");
     marginDomNode.className = `zoneMargin ${block.language}`;
     const { contentHeight, data } = block.presentation;
@@ -186,8 +194,12 @@ export class ResultZone extends BlockZone {
     if (!this.hasFocus) return;
     const { lineNumber = 0 } = surface.getPosition() ?? {};
     if (lineNumber >= block.startLine && lineNumber <= block.endLine) return;
-    const { endColumn, endLineNumber } = block.fullRange;
-    surface.setPosition({ lineNumber: endLineNumber, column: endColumn });
+    this.goToEndOfBlock();
+  }
+
+  private goToEndOfBlock(): void {
+    const { endColumn, endLineNumber } = this.block.fullRange;
+    this.surface.setPosition({ lineNumber: endLineNumber, column: endColumn });
   }
 
   /** Whoever is in it goes on in the text. */

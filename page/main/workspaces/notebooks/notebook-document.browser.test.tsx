@@ -51,6 +51,29 @@ it("recalls what has run, and then what was being written", async () => {
   await connection.close();
 });
 
+it("goes on in the text beside a result", async () => {
+  const connection = await openConnection(DBType.Sqlite);
+  const place = documentPlace(connection);
+  Object.assign(place.page, { suppressAbout: true });
+  const notebook = new NotebookDocument(place);
+  const toolbar = { navigation: [], execution: [], editor: [], auxiliary: [] };
+  const { unmount } = await render(
+    <div style={{ display: "flex", height: 800 }}>{notebook.render(toolbar)}</div>,
+  );
+  const texts = () => [...notebook.contexts].map(({ code }) => code);
+  const zones = () => document.querySelectorAll<HTMLElement>(".zoneHost:has(.resultArea)");
+  await userEvent.keyboard("SELECT 1;{Control>}{Enter}{/Control}");
+  await expect.poll(() => zones().length).toBe(1);
+  const [zone] = zones();
+  await userEvent.keyboard("{Control>}{Home}{/Control}");
+  await userEvent.click(zone, { position: { x: 50, y: zone.clientHeight - 4 } });
+  await userEvent.keyboard("-- typed");
+  expect(texts()).toEqual(["SELECT 1;", "-- typed"]);
+  await unmount();
+  await notebook.end();
+  await connection.close();
+});
+
 it("keeps the options of the chat open beside answers, whose button closes them", async () => {
   const connection = await openConnection(DBType.Sqlite);
   const place = documentPlace(connection);
