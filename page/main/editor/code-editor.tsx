@@ -252,6 +252,7 @@ export class CodeEditor extends ComponentBase<CodeEditorProperties> {
     const { backend } = this;
     if (!backend) return;
     const range = backend.getSelection() ?? new monaco.Range(1, 1, 1, 1);
+    backend.pushUndoStop();
     backend.executeEdits("insertText", [{ range, text, forceMoveMarkers: true }]);
     backend.pushUndoStop();
     backend.revealPosition(backend.getPosition()!);

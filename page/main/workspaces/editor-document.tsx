@@ -125,7 +125,9 @@ export abstract class EditorDocument implements OpenDocument {
       // At the caret it would part what is being typed by now.
       const range = monaco.Range.fromPositions(model.getFullModelRange().getEndPosition());
       const selections = editor?.backend?.getSelections();
+      model.pushStackElement();
       model.pushEditOperations(null, [{ range, text: `\n${text}` }], () => null);
+      model.pushStackElement();
       if (selections) editor?.backend?.setSelections(selections);
       return;
     }

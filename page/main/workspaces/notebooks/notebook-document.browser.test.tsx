@@ -51,7 +51,7 @@ it("recalls what has run, and then what was being written", async () => {
   await connection.close();
 });
 
-it("goes on in the text beside a result", async () => {
+it("goes on in the text beside a result, and takes back what the side bar runs without what was typed", async () => {
   const connection = await openConnection(DBType.Sqlite);
   const place = documentPlace(connection);
   Object.assign(place.page, { suppressAbout: true });
@@ -69,6 +69,11 @@ it("goes on in the text beside a result", async () => {
   await userEvent.click(zone, { position: { x: 50, y: zone.clientHeight - 4 } });
   await userEvent.keyboard("-- typed");
   expect(texts()).toEqual(["SELECT 1;", "-- typed"]);
+
+  notebook.runText("SELECT 2;");
+  await expect.poll(() => zones().length).toBe(2);
+  await userEvent.keyboard("{Control>}z{/Control}");
+  expect(texts()).toContain("-- typed");
   await unmount();
   await notebook.end();
   await connection.close();

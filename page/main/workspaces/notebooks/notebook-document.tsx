@@ -112,8 +112,11 @@ export class NotebookDocument extends EditorDocument {
     };
     const { last } = contexts;
     const isFree = last.isSQLLike && last.codeLength === 0 && !runner.isRunning(last);
+    // One step, which leads back to what was typed before.
+    state.model.pushStackElement();
     if (!isFree) contexts.addContext(sqlDialect, () => append("\n"));
     append(sql);
+    state.model.pushStackElement();
     if (caret) backend?.setPosition(caret);
     return contexts.last;
   }
