@@ -5,6 +5,11 @@ import type { Editor } from "tabulator-tables";
 import { errorText } from "../../../base";
 import type { CellComponent } from "../../../controls";
 
+/** With an example in the user's language, in which the parts stand. */
+const unfinishedText =
+  "Parts of the date or time are missing or wrong. " +
+  `Type it as in ${new Date(2031, 11, 24).toLocaleDateString()} 15:30.`;
+
 /** What the control in a cell is given. */
 export interface EditorView {
   cell: CellComponent;
@@ -175,7 +180,7 @@ export class CellEditor {
     const isMeant = text !== firstText || (isTouched && (isConfirmed || text !== ""));
     if (isAccepted && (isUnfinished || isMeant)) {
       try {
-        if (isUnfinished) throw new Error("Parts of the date or time are missing or wrong.");
+        if (isUnfinished) throw new Error(unfinishedText);
         const value = this.cells.read(text, cell);
         if (!this.cells.isSame(value, cell, isConfirmed)) accepted = { value };
       } catch (error) {

@@ -112,7 +112,7 @@ export class DateTime extends ComponentBase<DateTimeProperties, DateTimeState> {
 
   private readonly handlePaste = (event: ClipboardEvent<HTMLInputElement>): void => {
     const text = event.clipboardData.getData("text").trim();
-    if (this.state.written !== undefined || !momentOf(text, this.props.type)) return;
+    if (this.state.written !== undefined || !text) return;
     event.preventDefault();
     this.write(event, text);
   };
@@ -169,7 +169,10 @@ function momentOf(written: string, type: DateTimeInputType): string | undefined 
 
 function dateOf(text: string): string | undefined {
   const numbers = text.split(/[-/.]/);
-  const order = numbers[0].length === 4 ? dateParts : ownOrder;
+  const isYearFirst = numbers[0].length === 4;
+  // Where 1.4.2031 is written, it is a day in April, and 1/4/2031 is what the field shows for one in January.
+  if (!isYearFirst && !text.includes(ownSeparator)) return undefined;
+  const order = isYearFirst ? dateParts : ownOrder;
   const [year, ...rest] = dateParts.map((part) => numbers[order.indexOf(part)] ?? "");
   const isWhole = numbers.length === 3 && year.length === 4;
   return isWhole ? [year, ...rest.map((part) => part.padStart(2, "0"))].join("-") : undefined;
@@ -178,10 +181,11 @@ function dateOf(text: string): string | undefined {
 const dateParts = ["year", "month", "day"];
 
 /** Of the user's language. */
-const ownOrder = new Intl.DateTimeFormat()
-  .formatToParts()
+const ownParts = new Intl.DateTimeFormat().formatToParts();
+const ownOrder = ownParts
   .map(({ type }) => type as string)
   .filter((type) => dateParts.includes(type));
+const ownSeparator = ownParts.find(({ type }) => type === "literal")!.value.trim();
 
 /** Of a day's 24 hours, unless the text says which half it means. */
 function timeOf(text: string): string | undefined {
