@@ -39,7 +39,7 @@ it.each<[ColumnKind, unknown, string, unknown]>([
   ["integer", 1, "", null],
   ["integer", 1, "+2.50", 2.5],
   ["integer", "1", "2", "2"],
-  ["number", "1.00", "1.50", "1.50"],
+  ["number", "1.00", " 1.50\u00a0", "1.50"],
   ["number", 1.5, "2.50", 2.5],
   ["number", null, "2.50", 2.5],
   ["number", null, "1234567890123.450", "1234567890123.450"],
@@ -87,6 +87,7 @@ it.each<[ColumnKind, unknown, string]>([
   ["text", null, "\ud83d"],
   ["number", 1.5, "1,75"],
   ["number", null, "1,75"],
+  ["number", "1.50", "1,75"],
   ["text", 1.5, "1,75"],
   ["integer", 1, "1 -- "],
 ])("refuses in a %s column with %j what is typed as %j", (kind, previous, text) => {

@@ -51,17 +51,23 @@ export function readTyped(text: string, kind: ColumnKind, previous: unknown): un
   }
 }
 
+const number = /^[-+]?(\d+\.?\d*|\.\d+)(e[-+]?\d+)?$/i;
+
 /**
  * SQLite has columns that keep a number or a text as what they were given: a number stays one, and so
  * does a text. Servers send decimals as texts, which can have more digits than a number.
  */
 function readNumber(text: string, previous: unknown): unknown {
-  const isNumber = /^[-+]?(\d+\.?\d*|\.\d+)(e[-+]?\d+)?$/i.test(text);
-  // SQLite would keep "1,75" as a text, which no sum counts.
-  if (!isNumber && typeof previous !== "string") throw new Error("Type a number, as in 1234.5.");
-  if (!isNumber || typeof previous === "string") return text;
-  const isExact = /^\D?\d+$/.test(text) || text.replace(/\D/g, "").length <= 15;
-  return isExact || isNumericValue(previous) ? toNumericValue(text.replace(/^\+/, "")) : text;
+  // What comes from elsewhere brings blanks.
+  const typed = text.trim();
+  if (!number.test(typed)) {
+    if (typeof previous === "string" && !number.test(previous)) return text;
+    // SQLite would keep "1,75" as a text, which no sum counts.
+    throw new Error("Type a number, as in 1234.5.");
+  }
+  if (typeof previous === "string") return typed;
+  const isExact = /^\D?\d+$/.test(typed) || typed.replace(/\D/g, "").length <= 15;
+  return isExact || isNumericValue(previous) ? toNumericValue(typed.replace(/^\+/, "")) : typed;
 }
 
 /** The bytes of a value, whatever form it has in its row. */
