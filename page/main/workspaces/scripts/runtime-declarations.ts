@@ -18,8 +18,8 @@ interface IResultSetData {
   totalRowCount: number;
 }
 
-/** A row, by the names of its columns. */
-type IDataRecord = Record<string, any>;
+/** A row, by the names of its columns. It can be whatever its query makes of it, such as a point of a line. */
+type IDataRecord = any;
 type DataRecords = IDataRecord[];
 
 /** Adds a value as text to the output of this block. */

@@ -185,6 +185,7 @@ it("tells the editor what is in scope, and what is not", async () => {
   const code = `const rows = await runSql("SELECT 1 AS a"); print(rows[0].a); $.rows = rows;
     runSqlIterative("SELECT 1", ({ rows }) => print(rows)); PieGraph.render(rows, PieGraphLayout.Pie);
     Graph.render({ series: [{ type: "bar", id: "b", data: [{ a: "x", b: 1 }] }] });
+    Graph.render({ series: [{ type: "line", id: "l", data: rows }] });
     const list = []; list.push(1); let best = null; best = rows[0]; const add = (a, b) => a + b;
     const found = { all: [], last: null, first: undefined, by: {} }; found.all.push(1);
     found.last = found.all[0].a; found.first = 1; found.by.name = 1;
