@@ -249,9 +249,12 @@ class OutputPart extends Component<OutputPartProperties> {
   }
 }
 
+/** In characters. The tree of a longer text would keep the window busy for seconds. */
+const longestTree = 500_000;
+
 /** Read with all digits of big numbers. */
 function jsonOf(content: string): unknown {
-  if (!/^\s*\{/.test(content)) return undefined;
+  if (content.length > longestTree || !/^\s*\{/.test(content)) return undefined;
   try {
     return JsonParser.parseJson(content);
   } catch {

@@ -61,7 +61,12 @@ it.each([
   [
     "finishes its work behind the last output that is shown",
     "for (let n = 1; n <= 20000; n++) print(n);\nthrow new Error('end')",
-    /\n10000\nOutput after the first 10000 texts is left outERROR: end .*$/,
+    /\n10000\nMore output is left outERROR: end .*$/,
+  ],
+  [
+    "leaves out the end of a text that would fill the window's memory",
+    "'x'.repeat(50_000_000)",
+    /^x{5000000}More output is left out$/,
   ],
   ["tells where it failed", "1;\n  throw new Error('no')", "ERROR: no (Ln 2, Col 9)"],
   ["tells what cannot be read", "1;\nlet = = 2", /^ERROR: .* \(Ln 2, Col \d+\)$/],

@@ -27,8 +27,11 @@ class ScriptWorkerPool extends ExecutionWorkerPool<ScriptMessage> {
 
 let pool: ScriptWorkerPool | undefined;
 
-/** A loop that prints would fill the page's memory. */
-const mostOutput = 10_000;
+/** In characters. A loop that prints, or all rows of a large table, would fill the page's memory. */
+const mostOutput = 5_000_000;
+
+/** Short texts take room, too. */
+const leastRoom = 500;
 
 /** Runs a block of JavaScript or TypeScript in a worker, and does for it what only the page can do. */
 export class ScriptRun {
@@ -36,7 +39,7 @@ export class ScriptRun {
   /** Statements whose answers the script has not dealt with yet. */
   private openRequests = 0;
   private hasEnded = false;
-  private outputCount = 0;
+  private room = mostOutput;
   private printed = "";
   private timer?: ReturnType<typeof setTimeout>;
   private readonly stopping = new AbortController();
@@ -110,7 +113,8 @@ export class ScriptRun {
         this.hasEnded = true;
         const { isError, result } = message;
         if (result && result !== "PENDING") {
-          this.show(String(result), isError ? MessageType.Error : MessageType.Info);
+          if (isError) this.show(String(result), MessageType.Error);
+          else this.print(String(result), "");
         }
         break;
       }
@@ -188,13 +192,13 @@ export class ScriptRun {
   }
 
   /** Many small texts become one. */
-  private print(text: string): void {
+  private print(text: string, end = text.endsWith("\n") ? "" : "\n"): void {
     // The script itself goes on: its work would else be half done.
-    if (++this.outputCount > mostOutput) return;
-    this.printed += text.endsWith("\n") ? text : `${text}\n`;
+    if (this.room <= 0) return;
+    this.printed += text.slice(0, this.room) + end;
+    this.room -= Math.max(text.length, leastRoom);
     this.timer ??= setTimeout(() => this.flush(), 50);
-    if (this.outputCount < mostOutput) return;
-    this.show(`Output after the first ${mostOutput} texts is left out`, MessageType.Warning);
+    if (this.room <= 0) this.show("More output is left out", MessageType.Warning);
   }
 
   private flush(): void {
