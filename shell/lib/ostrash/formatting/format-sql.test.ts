@@ -202,8 +202,8 @@ it.each<[string, string, string, Partial<FormatOptions>?]>([
   ],
   [
     "a change behind the tables of a WITH",
-    "with o as (select a from t) update t join o using (a) set b = 0;with o as (select 1) delete from t;",
-    "WITH o AS (SELECT a FROM t)\nUPDATE t\nJOIN o USING (a)\nSET b = 0;\nWITH o AS (SELECT 1)\nDELETE FROM t;",
+    "with o as (select a from t) update t join o using (a) set b = 0;with o as (select 1) -- old\ndelete from t;with o as (select 1) insert into t select 1, replace(a, 1, 2) from o;",
+    "WITH o AS (SELECT a FROM t)\nUPDATE t\nJOIN o USING (a)\nSET b = 0;\nWITH o AS (SELECT 1) -- old\nDELETE FROM t;\nWITH o AS (SELECT 1)\nINSERT INTO t\nSELECT 1, REPLACE(a, 1, 2)\nFROM o;",
   ],
   [
     "calls of functions with the names of joins",

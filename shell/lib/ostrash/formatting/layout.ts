@@ -56,6 +56,7 @@ const isLineOfComment = (node: Node | undefined) =>
   node !== undefined && !isGroup(node) && isComment(node) && node.lines > 0;
 
 const queryStarts = new Set(["SELECT", "WITH", "INSERT", "REPLACE", "UPDATE", "DELETE", "VALUES"]);
+const changes = new Set(["INSERT", "REPLACE", "UPDATE", "DELETE"]);
 const explains = new Set(["EXPLAIN", "DESCRIBE", "DESC"]);
 const joinWords = new Set(["NATURAL", "LEFT", "RIGHT", "INNER", "CROSS", "OUTER", "JOIN"]);
 const logicalClauses = new Set(["WHERE", "HAVING", "JOIN"]);
@@ -284,8 +285,8 @@ function splitClauses(nodes: Node[]): Node[][] {
     const before = wordOf(nodes[index - 1]);
     const after = wordOf(nodes[index + 1]);
     if (word === "ON") return after === "DUPLICATE";
-    // Behind the tables of a WITH.
-    if (word === "UPDATE" || word === "DELETE") return isGroup(nodes[index - 1]);
+    // Behind the tables of a WITH. REPLACE(name, 'a', 'b') is a call.
+    if (changes.has(word)) return !before && !isGroup(nodes[index + 1]);
     if (joinWords.has(word)) return !joinWords.has(before) && !isGroup(nodes[index + 1]);
     if (!(word in clauseStarts)) return false;
     if (word === "FROM") return before !== "DELETE";
