@@ -255,7 +255,7 @@ export class CodeEditor extends ComponentBase<CodeEditorProperties> {
     backend.pushUndoStop();
     backend.executeEdits("insertText", [{ range, text, forceMoveMarkers: true }]);
     backend.pushUndoStop();
-    backend.revealPosition(backend.getPosition()!);
+    backend.revealPositionInCenterIfOutsideViewport(backend.getPosition()!);
   }
 
   /** Lets script blocks know the types of a library, as long as this editor is on the screen. */
