@@ -327,6 +327,7 @@ it("comments a line as the language of its block does", async () => {
 
 it.each([
   ['if a == "#":', "    "],
+  ["if a:  # Note", "    "],
   ["# Note:", ""],
 ])("goes on behind %j of Python with %j", async (line, indent) => {
   const python = { ...languages, allowed: ["python"], start: "python" };

@@ -20,8 +20,8 @@ export function commentLike(language: string): void {
   registered?.dispose();
   const comments = { lineComment, blockComment: ["/*", "*/"] as [string, string] };
   const indents = { indentAction: monaco.languages.IndentAction.Indent };
-  // Not behind a comment, where Python would refuse the deeper line. A "#" in a text begins none.
-  const opening = { beforeText: /^(?:[^#"']|"[^"]*"|'[^']*')*:\s*$/, action: indents };
+  // Not behind a mere comment, where Python would refuse the deeper line. A "#" in a text begins none.
+  const opening = { beforeText: /^(?:[^#"']|"[^"]*"|'[^']*')*:\s*(?:#.*)?$/, action: indents };
   const onEnterRules = language === "python" ? [opening] : [];
   registered = monaco.languages.setLanguageConfiguration(vyrLanguage.id, {
     comments,
