@@ -125,8 +125,9 @@ it("marks and finds what has failed, and marks no other text that stands there b
   expect(chosen).toEqual([{ index: 0, line: 1, text: "SELECT 1" }, failing]);
   edit(model, [1, 10, 1, 10], "\nSELECT 0;");
   edit(model, [3, 10, 3, 10], "\nSELECT ab;");
-  await block.splittingDone();
-  block.markExecutionError(failing.index);
+  // One of the statements has changed it, and the text is read anew.
+  contexts.sqlMode = "PIPES_AS_CONCAT";
+  await block.markExecutionError(failing.index);
   expect(marked()).toEqual(["SELECT a"]);
   expect(model.getValueInRange(block.rangeOf(failing.index)!)).toBe("SELECT a;");
   const dots = () =>
@@ -142,7 +143,7 @@ it("marks and finds what has failed, and marks no other text that stands there b
   expect(dots()).toEqual([]);
 
   edit(model, [4, 1, 4, 1], "SELECT b;\n");
-  block.markExecutionError(failing.index);
+  await block.markExecutionError(failing.index);
   expect(marked()).toEqual([]);
   end();
 });

@@ -192,7 +192,12 @@ export class SQLExecutionContext extends ExecutionContext {
     return this.fromLocal({ start, length: statement.length - content });
   }
 
-  markExecutionError(index: number): void {
+  /** The statements may just be read anew: one that has run before can have changed the SQL mode. */
+  async markExecutionError(index: number): Promise<void> {
+    const { taken } = this;
+    await this.splittingDone();
+    // The next run has begun, and looks for its own.
+    if (taken !== this.taken) return;
     const place = this.placeOf(index);
     if (place !== undefined) this.live?.markFailed(this.statements[place]);
   }
