@@ -191,7 +191,8 @@ test("half a number stays in the field until it is one", async () => {
   await userEvent.type(field, "5");
   expect(stored()).toBe("-1.5");
 
-  await userEvent.type(field, "x");
+  await userEvent.type(field, "x{ArrowDown}");
+  await expect.element(field).toHaveValue("-1.5x");
   await userEvent.tab();
   await expect.element(field).toHaveValue("-1.5");
 });

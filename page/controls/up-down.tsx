@@ -90,8 +90,7 @@ export class UpDown extends ComponentBase<UpDownProperties, UpDownState> {
   }
 
   override render(): ReactNode {
-    const { disabled, id = "upDownInput", placeholder, value } = this.props;
-    const { currentValue, typedText } = this.state;
+    const { disabled, id = "upDownInput", placeholder } = this.props;
 
     return (
       <Grid
@@ -104,8 +103,7 @@ export class UpDown extends ComponentBase<UpDownProperties, UpDownState> {
           <Input
             id={id}
             aria-label={this.props["aria-label"]}
-            // An owner that has refused a text leaves it to be mended.
-            value={typedText ?? (currentValue ?? value)?.toString() ?? ""}
+            value={this.shownText}
             placeholder={placeholder?.toString()}
             textAlignment={this.props.textAlignment ?? TextAlignment.End}
             spellCheck={false}
@@ -145,9 +143,16 @@ export class UpDown extends ComponentBase<UpDownProperties, UpDownState> {
     return this.props.innerRef ?? this.ownRef;
   }
 
+  private get shownText(): string {
+    const { currentValue, typedText } = this.state;
+    // An owner that has refused a text leaves it to be mended.
+    return typedText ?? (currentValue ?? this.props.value)?.toString() ?? "";
+  }
+
   private step(direction: 1 | -1): void {
     const { disabled, onChange, placeholder, step = 1 } = this.props;
-    if (disabled) return;
+    // A text that is no number has no next one: 1 or -1 would take its place.
+    if (disabled || Number.isNaN(Number(this.shownText))) return;
 
     const start = this.state.currentValue ?? readNumber(placeholder, true) ?? 0;
     this.setState({ typedText: undefined });
