@@ -220,12 +220,13 @@ it.each([
 it("chooses true or false by what is typed or pasted to open the cell", async () => {
   const isActive = column("1", "active", DataType.Boolean);
   const executionInfo = { text: "OK, 1 record" };
-  set.add({ rows: [{ 0: 1, 1: 1 }], columns: [columns[0], isActive], executionInfo }, true);
-  await cell("true").click();
-  await userEvent.keyboard("f");
-  await expect.element(cell("false")).toBeVisible();
+  const active = [1, 1, 0].map((value, index) => ({ 0: index, 1: value }));
+  set.add({ rows: active, columns: [columns[0], isActive], executionInfo }, true);
+  await cell("true").first().click();
+  // The whole word and Enter mean the same as its first letter.
+  await userEvent.keyboard("false{Enter}{ArrowDown}f{ArrowDown}");
   paste("1");
-  await expect.element(cell("true")).toBeVisible();
+  await expect.poll(() => set.rows.map((row) => row[1])).toEqual([0, 0, 1]);
 });
 
 it("takes the first letter from an input method, and goes on in the same field", async () => {

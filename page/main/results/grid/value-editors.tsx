@@ -38,6 +38,7 @@ export function valueEditor(kind: ColumnKind, view: EditorView): ReactNode {
       // The cell has the focus again by then, and would take the letter as text.
       event.preventDefault();
       accept(selected);
+      passRest(selected.slice(1));
     };
     return (
       <Dropdown
@@ -82,6 +83,26 @@ export function valueEditor(kind: ColumnKind, view: EditorView): ReactNode {
       onCancel={cancel}
     />
   );
+}
+
+/**
+ * The first letter has chosen the value and closed its field. The others of the word, and Enter behind it as
+ * in other cells, would open it again, and the next arrow key would choose the opposite.
+ */
+function passRest(word: string): void {
+  const listening = new AbortController();
+  const options = { capture: true, signal: listening.signal };
+  let rest = word;
+  const pass = (event: globalThis.KeyboardEvent) => {
+    const isLetter = event.key.toLowerCase() === rest[0];
+    if (isLetter) rest = rest.slice(1);
+    else listening.abort();
+    if (!isLetter && (event.key !== "Enter" || event.ctrlKey || event.metaKey)) return;
+    event.preventDefault();
+    event.stopPropagation();
+  };
+  window.addEventListener("keydown", pass, options);
+  window.addEventListener("pointerdown", () => listening.abort(), options);
 }
 
 function pasteWhole(event: ClipboardEvent<HTMLTextAreaElement>): void {
