@@ -793,6 +793,12 @@ it("shows some more of a long line, and wraps none of a dump", async () => {
     .toBe(true);
   await more.click();
   expect(backend!.getOption(stopRenderingLineAfter)).toBe(20_000);
+  backend!.setScrollLeft(0);
+  expect(backend!.getOption(stopRenderingLineAfter)).toBe(1000);
+  backend!.setSelection(new monaco.Range(1, 1, 1, 10_000));
+  expect(backend!.getOption(stopRenderingLineAfter)).toBe(10_000);
+  backend!.setPosition({ lineNumber: 1, column: 1 });
+  expect(backend!.getOption(stopRenderingLineAfter)).toBe(1000);
   state.model.setValue("SELECT 1");
   expect(wrapOf(state.model)).toBe("on");
   await end();

@@ -93,7 +93,8 @@ const drawnOfTexts = new WeakMap<editor.ITextModel, number>();
 
 /**
  * Of the lines of a dump little more than the view is drawn until somebody goes to the right: ten thousand
- * columns of coloured words in each line would hold up the first picture, and every turn of the wheel.
+ * columns of coloured words in each line would hold up the first picture, and every turn of the wheel. So they
+ * go again when he comes back.
  */
 export function drawLongLinesInParts(component: editor.ICodeEditor): IDisposable[] {
   let drawn = drawnColumns;
@@ -104,16 +105,25 @@ export function drawLongLinesInParts(component: editor.ICodeEditor): IDisposable
     component.updateOptions({ stopRenderingLineAfter: columns });
   };
   const goRight = () => drawn === firstColumns && draw(drawnColumns);
+  const goBack = () => {
+    const model = component.getModel();
+    if (drawn > firstColumns && model && !canWrap(model)) draw(firstColumns);
+  };
   return [
     component.onDidChangeModel(() => {
       const model = component.getModel();
       const former = model && drawnOfTexts.get(model);
       draw(former ?? (model && !canWrap(model) ? firstColumns : drawnColumns));
     }),
-    component.onDidScrollChange(({ scrollLeft }) => scrollLeft > 0 && goRight()),
-    component.onDidChangeCursorPosition(
-      ({ position }) => position.column > firstColumns && goRight(),
-    ),
+    component.onDidScrollChange(({ scrollLeft, scrollLeftChanged }) => {
+      if (scrollLeft > 0) goRight();
+      else if (scrollLeftChanged) goBack();
+    }),
+    // The caret goes right without the view when a long statement is selected, as by its message.
+    component.onDidChangeCursorPosition(({ position, source }) => {
+      if (position.column > firstColumns) goRight();
+      else if (source !== "restoreState" && component.getScrollLeft() === 0) goBack();
+    }),
     // "Show more" would draw all of a long line, which ends the page. So it shows some more each time.
     // Where it was hit tells its element: the column beside it is rounded to either side of the end.
     component.onMouseDown(({ target }) => {
