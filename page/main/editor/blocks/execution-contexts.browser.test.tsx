@@ -125,7 +125,10 @@ it("marks and finds what has failed, and marks no other text that stands there b
   expect(chosen).toEqual([{ index: 0, line: 1, text: "SELECT 1" }, failing]);
   edit(model, [1, 10, 1, 10], "\nSELECT 0;");
   edit(model, [3, 10, 3, 10], "\nSELECT ab;");
-  // One of the statements has changed it, and the text is read anew.
+  // One of the statements has changed it. Some modes have the text read anew.
+  const { statements } = block;
+  contexts.sqlMode = "NO_AUTO_VALUE_ON_ZERO";
+  expect(block.statements).toBe(statements);
   contexts.sqlMode = "PIPES_AS_CONCAT";
   await block.markExecutionError(failing.index);
   expect(marked()).toEqual(["SELECT a"]);

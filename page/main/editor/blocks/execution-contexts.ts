@@ -2,6 +2,7 @@ import type { editor, IPosition } from "monaco-editor";
 import type { ResultStoreName } from "../../../app/results/application-db";
 import { Lifetime } from "../../../base/lifetime";
 import { requisitions } from "../../../messaging";
+import { sqlModesFromText } from "../../../parsing/ostra/sql-modes";
 import { PresentationInterface } from "../results/presentation-interface";
 import { noResult, type ResultData } from "../results/result-data";
 import { followEdit, type Place } from "./block-edits";
@@ -112,10 +113,13 @@ export class ExecutionContexts implements Iterable<ExecutionContext> {
     this.surroundings.currentSchema = name;
   }
 
-  /** Changes what ends a quoted text, so everything is read anew. */
+  /** Where it changes what ends a quoted text, everything is read anew. The modes that dumps set do not. */
   set sqlMode(mode: string) {
-    if (mode === this.surroundings.sqlMode) return;
+    const former = this.surroundings.sqlMode;
+    if (mode === former) return;
     this.surroundings.sqlMode = mode;
+    const [before, now] = [former, mode].map(sqlModesFromText);
+    if (before.size === now.size && [...now].every((each) => before.has(each))) return;
     for (const context of this.content) context.start();
   }
 
