@@ -4,6 +4,7 @@ import { MessageType } from "../../../base";
 import { splitStatements } from "../../../parsing/ostra/statement-splitter";
 import { createEditorState, disposeEditorState, mixedLanguage } from "../editor-model";
 import { monaco } from "../monaco";
+import { blockColors } from "../services/block-colors";
 import type { ExecutionContext } from "./execution-context";
 import { SQLExecutionContext } from "./sql-execution-context";
 
@@ -148,5 +149,16 @@ it("marks and finds what has failed, and marks no other text that stands there b
   edit(model, [4, 1, 4, 1], "SELECT b;\n");
   await block.markExecutionError(failing.index);
   expect(marked()).toEqual([]);
+  end();
+});
+
+it("reads no colours for the data far behind in the long lines of a dump", async () => {
+  const insert = `INSERT INTO t VALUES ${"(1, 'a'), ".repeat(5000)}(2, 'b');`;
+  const { contexts, end } = createNotebook(`SELECT 1;\n${insert}\nSELECT 2;`);
+  const tokens = await blockColors(contexts.content[0], new monaco.Range(1, 1, 3, 1));
+  const ends = [0, 1, 2].map((line) =>
+    Math.max(...tokens.filter((each) => each.line === line).map(({ column }) => column)),
+  );
+  expect(ends).toEqual([8, expect.closeTo(10_000, -2), 8]);
   end();
 });

@@ -51,6 +51,15 @@ export async function statementTextColors(text: string): Promise<LineToken[]> {
   return tokenLines(text, tokens);
 }
 
+/**
+ * Up to where the first long line is drawn. Behind it lies the data of a dump: the colours of all that is in
+ * view would be half a million words, which hold up the page for many seconds.
+ */
+function drawnLength(text: string): number {
+  const longLine = /^.{10000}/m.exec(text);
+  return longLine ? longLine.index + longLine[0].length : text.length;
+}
+
 /** Only what has changed is read again. */
 async function statementColors(block: SQLExecutionContext, lines: Range): Promise<LineToken[]> {
   await block.splittingDone();
@@ -65,7 +74,8 @@ async function statementColors(block: SQLExecutionContext, lines: Range): Promis
     const texts = changed.map(({ statement, start }) => {
       const { delimiter, length, state } = statement;
       const hasOwnDelimiter = state === StatementFinishState.Complete && delimiter !== ";";
-      const text = block.read(start, start + length - (hasOwnDelimiter ? delimiter.length : 0));
+      const whole = block.read(start, start + length - (hasOwnDelimiter ? delimiter.length : 0));
+      const text = whole.slice(0, drawnLength(whole));
       const offset = end;
       end += length;
       return { text, offset, statement, version: statement.version };
