@@ -309,24 +309,22 @@ it("takes a text whole that becomes larger than the grid while it is typed", asy
   await expect.poll(() => set.rows[1][1]).toBe(words.repeat(20));
 });
 
-it("shows a text whole that was typed into a column of shorter ones, but moves none below a press", async () => {
-  const text = "a name that is longer than all of those before";
-  await type("row 2", text);
+it("selects the cell to which a press leads out of a field, and gives it the focus", async () => {
+  await type("row 3", "typed");
   const next = cell("NULL").nth(2);
-  await next.dblClick();
-  expect(next.element().contains(document.activeElement)).toBe(true);
-  await userEvent.keyboard("{Escape}");
-  const hidden = (name: string) => {
-    const { clientWidth, scrollWidth } = cell(name).element();
-    return scrollWidth - clientWidth;
-  };
-  await expect.poll(() => hidden(text)).toBe(0);
-
-  await type("row 3", `${text}, by far`);
   await next.click();
   expect(document.querySelector(".tabulator-selected")?.contains(next.element())).toBe(true);
-  await expect.poll(() => hidden(`${text}, by far`)).toBe(0);
   expect(document.activeElement).toBe(next.element());
+});
+
+it("has room for the texts of a new table", async () => {
+  const names = [column("0", "n", DataType.Varchar)];
+  set.add({ rows: [], columns: names, executionInfo: { text: "OK" } }, true);
+  await button("Add New Row").click();
+  await expect.poll(() => document.activeElement?.ariaLabel).toBe("DEFAULT");
+  await userEvent.keyboard("Sabine-Katharina{Enter}");
+  const { clientWidth, scrollWidth } = cell("Sabine-Katharina").element();
+  expect(scrollWidth).toBe(clientWidth);
 });
 
 it("goes on in the next field also where the grid has to scroll far for it", async () => {

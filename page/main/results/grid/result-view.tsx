@@ -90,9 +90,8 @@ export class ResultView extends Component<ResultViewProperties> {
     onEnd: ({ accepted, cell, previous }) => {
       if (accepted) {
         this.recordEdit(cell, accepted.value, previous);
-        this.typed.push([cell.getData() as RowRecord, this.infoOf(cell)]);
+        this.widenFor([cell.getData() as RowRecord]);
       } else this.leaveEmptyEditMode();
-      if (!this.pressing) this.widenForTyped();
     },
   });
   private readonly columns = this.set.columns.map(
@@ -139,10 +138,6 @@ export class ResultView extends Component<ResultViewProperties> {
   private readonly measuredLengths = new Map(
     Array.from(this.set.columnWidths, ([field, { longest }]) => [field, longest]),
   );
-  /** What the columns have not been widened for yet. */
-  private readonly typed: [RowRecord, ColumnInfo][] = [];
-  /** Waits for the second press of a double click, which is meant for the cell below the first one. */
-  private pressing?: ReturnType<typeof setTimeout>;
   /** Where a refresh began, as long as it hasn't come that far again. */
   private formerTop?: number;
 
@@ -173,7 +168,6 @@ export class ResultView extends Component<ResultViewProperties> {
         className="resultView"
         onKeyDownCapture={this.handleKeys}
         onFocusCapture={this.handleFocus}
-        onPointerDownCapture={this.handlePress}
         onPasteCapture={keepSelected}
       >
         <TreeGrid
@@ -328,30 +322,11 @@ export class ResultView extends Component<ResultViewProperties> {
     return rows.findIndex((row) => row.getData() === data) + 1 || undefined;
   }
 
-  private readonly handlePress = (): void => {
-    clearTimeout(this.pressing);
-    this.pressing = setTimeout(() => {
-      this.pressing = undefined;
-      if (!this.editor.isOpen) this.widenForTyped();
-    }, doubleClickTime);
-  };
-
-  private widenForTyped(): void {
-    for (const [row, info] of this.typed.splice(0)) {
-      const isChosen = this.set.columnWidths.has(info.field);
-      this.widenFor([row], !isChosen, [info]);
-    }
-  }
-
   /** The grid fits its columns to the rows that are first in view; others may hold longer values. */
-  private widenFor(
-    rows: readonly RowRecord[],
-    ofAll = false,
-    columns: readonly ColumnInfo[] = this.set.columns,
-  ): void {
+  private widenFor(rows: readonly RowRecord[], isOtherPage = false): void {
     const drawn = this.gridRef.current?.getColumns() ?? [];
     if (drawn.length === 0) return;
-    const longest = longestValues(columns, rows, ofAll);
+    const longest = longestValues(this.set.columns, rows, isOtherPage);
     for (const [field, text] of longest) {
       if (text.length <= (this.measuredLengths.get(field) ?? 0)) longest.delete(field);
       else this.measuredLengths.set(field, text.length);
@@ -411,10 +386,21 @@ export class ResultView extends Component<ResultViewProperties> {
     this.set.edit((editing) => addRow(editing, rows.length - 1, changes));
     this.collectChanges();
     await this.gridRef.current?.addRow(row);
+    if (rows.length === 1) this.makeRoomForTexts();
     await this.gridRef.current?.scrollToRow(this.placeOf(row) ?? 1);
     // What is typed next is meant for the new row.
     this.focusRow(row);
   };
+
+  /** Columns without a value are as narrow as their titles. */
+  private makeRoomForTexts(): void {
+    for (const column of this.gridRef.current?.getColumns() ?? []) {
+      const info = this.infos.get(column.getField());
+      const isChosen = this.set.columnWidths.has(column.getField());
+      if (info && kindOf(info) === "text" && !isChosen && column.getWidth() < roomForText)
+        column.setWidth(roomForText);
+    }
+  }
 
   private collectChanges(): void {
     const { editing, rows } = this.set;
@@ -594,9 +580,7 @@ function keepSelected(event: ClipboardEvent): void {
 /** In pixels. */
 const cellPadding = 18;
 const widestValues = 400;
-
-/** In milliseconds. */
-const doubleClickTime = 500;
+const roomForText = 150;
 
 const gridOptions = {
   renderHorizontal: "virtual",
