@@ -177,13 +177,17 @@ function keepFocusFrom(element: HTMLElement): void {
   // Not who had it at the press: what that has brought to the screen may have taken it since.
   const giveBack = ({ relatedTarget }: FocusEvent) => {
     const former = relatedTarget as HTMLElement | null;
-    setTimeout(() => {
+    const goBack = () => {
+      removeEventListener("mouseup", goBack, { capture: true });
       // When that has gone by the press, or is a tab beside this one, the keys go on from here.
       const stays = former?.isConnected && former.parentElement !== element.parentElement;
       if (document.activeElement !== element || !stays) return;
       element.blur();
       former.focus({ preventScroll: true });
-    });
+    };
+    setTimeout(goBack);
+    // What is typed while the window is busy with a long text comes before the timer.
+    addEventListener("mouseup", goBack, { capture: true });
   };
   element.addEventListener("focus", giveBack, { once: true });
   setTimeout(() => element.removeEventListener("focus", giveBack));

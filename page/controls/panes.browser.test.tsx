@@ -88,6 +88,17 @@ describe("a tab view", () => {
     field.remove();
   });
 
+  test("has given the focus back when the keys come that a busy window has kept waiting", async () => {
+    const { container } = await render(<TabOwner canReorderTabs takesFocus />);
+    const tab = container.querySelector<HTMLElement>("#c")!;
+    // All in one turn, as the browser does it then.
+    tab.dispatchEvent(new MouseEvent("mousedown", { bubbles: true }));
+    await Promise.resolve();
+    tab.focus();
+    tab.dispatchEvent(new MouseEvent("mouseup", { bubbles: true }));
+    expect(document.activeElement).toBe(container.querySelector(".tabContent input"));
+  });
+
   test.each([true, false])(
     "takes the focus that goes with a page, also when tabs can be moved: %s",
     async (canReorderTabs) => {
