@@ -153,12 +153,13 @@ it("marks and finds what has failed, and marks no other text that stands there b
 });
 
 it("reads no colours for the data far behind in the long lines of a dump", async () => {
-  const insert = `INSERT INTO t VALUES ${"(1, 'a'), ".repeat(5000)}(2, 'b');`;
-  const { contexts, end } = createNotebook(`SELECT 1;\n${insert}\nSELECT 2;`);
-  const tokens = await blockColors(contexts.content[0], new monaco.Range(1, 1, 3, 1));
-  const ends = [0, 1, 2].map((line) =>
+  const data = `${"(1, 'a'), ".repeat(5000)}(2, 'b')`;
+  const text = `SELECT 1;\nINSERT INTO t VALUES ${data};\nSELECT ${data}\n  , 2;`;
+  const { contexts, end } = createNotebook(text);
+  const tokens = await blockColors(contexts.content[0], new monaco.Range(1, 1, 4, 1));
+  const ends = [0, 1, 3].map((line) =>
     Math.max(...tokens.filter((each) => each.line === line).map(({ column }) => column)),
   );
-  expect(ends).toEqual([8, expect.closeTo(10_000, -2), 8]);
+  expect(ends).toEqual([8, expect.closeTo(10_000, -2), 5]);
   end();
 });

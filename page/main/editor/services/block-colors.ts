@@ -52,13 +52,10 @@ export async function statementTextColors(text: string): Promise<LineToken[]> {
 }
 
 /**
- * Up to where the first long line is drawn. Behind it lies the data of a dump: the colours of all that is in
- * view would be half a million words, which hold up the page for many seconds.
+ * Up to where a last line is drawn. Behind it lies the data of a dump: the colours of all that is in view would
+ * be half a million words, which hold up the page for many seconds.
  */
-function drawnLength(text: string): number {
-  const longLine = /^.{10000}/m.exec(text);
-  return longLine ? longLine.index + longLine[0].length : text.length;
-}
+const drawnPart = (text: string) => text.slice(0, text.lastIndexOf("\n") + 10_000);
 
 /** Only what has changed is read again. */
 async function statementColors(block: SQLExecutionContext, lines: Range): Promise<LineToken[]> {
@@ -74,11 +71,10 @@ async function statementColors(block: SQLExecutionContext, lines: Range): Promis
     const texts = changed.map(({ statement, start }) => {
       const { delimiter, length, state } = statement;
       const hasOwnDelimiter = state === StatementFinishState.Complete && delimiter !== ";";
-      const whole = block.read(start, start + length - (hasOwnDelimiter ? delimiter.length : 0));
-      const text = whole.slice(0, drawnLength(whole));
+      const text = block.read(start, start + length - (hasOwnDelimiter ? delimiter.length : 0));
       const offset = end;
       end += length;
-      return { text, offset, statement, version: statement.version };
+      return { text: drawnPart(text), offset, statement, version: statement.version };
     });
     const { tokens } = await askLanguageWorker("tokenize", block.dialect, {
       statements: texts.map(({ offset, text }) => ({ text, offset })),
