@@ -117,7 +117,10 @@ it("draws a line of what a query answers: decimals as texts, long integers as bi
     const { all } = await show([{ type: "line", id: "prices", data }]);
     return all(".line")[0].getAttribute("d");
   };
-  expect(await lineOf(["9.50", "10.00", 11n, null])).toBe(await lineOf([9.5, 10, 11, undefined]));
+  const missing = [undefined, undefined];
+  expect(await lineOf(["9.50", "10.00", null, "", 11n])).toBe(
+    await lineOf([9.5, 10, ...missing, 11]),
+  );
 });
 
 it("takes the decimals of a query, which are texts", async () => {

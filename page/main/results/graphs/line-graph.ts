@@ -126,13 +126,13 @@ export function drawLines(
     });
 }
 
-/** Databases send decimals as texts, and long integers as big ones. */
+/** Databases send decimals as texts, and long integers as big ones. An empty text is no number, and no 0. */
 function withNumbers(datum: IXYDatum): IXYDatum {
   const { xValue, yValue } = datum;
   return {
     ...datum,
     xValue: xValue instanceof Date ? xValue : Number(xValue),
-    yValue: yValue === undefined || yValue === null ? undefined : Number(yValue),
+    yValue: String(yValue ?? "").trim() ? Number(yValue) : undefined,
   };
 }
 
