@@ -622,7 +622,12 @@ export const dateFunctions: FunctionTable = {
       const type = /%[abcDdejMmUuVvWwXxYy]/.test(pattern) ? datetime : time;
       return precise(type, pattern.includes("%f") ? 6 : 0);
     },
-    run: ([value, pattern]) => readByPattern(asText(value), asText(pattern)),
+    sql: (args, t) => t.call("str_to_date", ...args, ...(t.isStrictChange ? ["1"] : [])),
+    run: ([value, pattern, isStrict]) => {
+      const moment = readByPattern(asText(value), asText(pattern));
+      if (moment !== null || !isStrict) return moment;
+      throw serverError("incorrectForFunction", "datetime", asText(value), "str_to_date");
+    },
   },
   TIME: preciseTime("time", {
     takes: "moment",

@@ -227,6 +227,11 @@ export class Translation {
     this.currentSchema = home ?? around.currentSchema;
   }
 
+  /** Such a change fails at a value for which a query would answer NULL. */
+  get isStrictChange(): boolean {
+    return this.changes && !this.lenient && this.around.strict;
+  }
+
   get lasting(): boolean {
     return this.home !== undefined;
   }

@@ -78,6 +78,11 @@ it.each([
   ["INSERT INTO t (day) VALUES ('0000-00-00')", /^1292/],
   ["INSERT INTO t (n) VALUES (1 / 0)", "1365: Division by 0"],
   ["UPDATE t SET n = n % (id - 3)", "1365: Division by 0"],
+  [
+    "UPDATE t SET day = STR_TO_DATE('31.2.2024', '%d.%m.%Y')",
+    "1411: Incorrect datetime value: '31.2.2024' for function str_to_date",
+  ],
+  ["UPDATE t SET day = CAST('2024-02-30' AS DATE)", /^1292/],
   ["INSERT INTO t (kind) VALUES ('c')", "1265: Data truncated for column 'kind' at row 1"],
   ["INSERT INTO t (flags) VALUES (8)", "1265: Data truncated for column 'flags' at row 1"],
   ["INSERT INTO t (data) VALUES ('{')", /^3140: Invalid JSON text/],

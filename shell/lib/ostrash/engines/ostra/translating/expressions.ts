@@ -564,7 +564,7 @@ export function cast(t: Translation, piece: Piece, type: ColumnType): Piece {
           ? t.call(
               "bytes_text",
               piece.sql,
-              String(Number(t.changes && t.around.strict && !t.lenient)),
+              String(Number(t.isStrictChange)),
               quoteText(encodingOf(type.charset)),
             )
           : asTextSql(t, piece);
@@ -588,7 +588,8 @@ export function cast(t: Translation, piece: Piece, type: ColumnType): Piece {
       if (name === "json" && (isNumeric(given) || isTemporal(given))) {
         return { sql: t.call("build_value", ...jsonArguments(t, [piece])), type };
       }
-      const target = { type, column: "", nullable: true, strict: false };
+      const strict = isTemporal(type) && t.isStrictChange;
+      const target = { type, column: "", nullable: true, strict };
       const isOfToday = piece.type?.name === "time" && isTemporal(type) && name !== "time";
       const value = isOfToday ? today(t, piece) : piece.sql;
       return { sql: t.call("cast_value", value, writeValue(JSON.stringify(target))), type };
