@@ -13,13 +13,7 @@ import { addDetails, columnsOfTable, findTable } from "./column-details";
 import { reasonAgainstOffload } from "./engine-trace";
 import { notOffloaded, type StatementError, statementError } from "./error-texts";
 import { drawPlan, pictureHeight } from "./plan-picture";
-import {
-  carriesValues,
-  explained,
-  isRepeatable,
-  isRoutineRemade,
-  parameterValues,
-} from "./prepare";
+import { carriesValues, explained, isRemade, isRepeatable, parameterValues } from "./prepare";
 import { type StatementExecution, StatementResults } from "./statement-results";
 import { stoppable } from "./stoppable";
 import { TimedResults } from "./timed-results";
@@ -63,8 +57,8 @@ export interface StatementRequest {
 /** Statements that change rows alone. Nothing that comes next has to know what came of them. */
 const rowChanges = [QueryType.Delete, QueryType.Insert, QueryType.Replace, QueryType.Update];
 
-/** The server's errors for a routine and a library that exist already. */
-const nameTaken = [1304, 6400];
+/** The server's errors for a routine, a trigger and a library that exist already. */
+const nameTaken = [1304, 1359, 6400];
 
 /** So many of them keep the server busy while their answers are on the way. */
 const mostAhead = 10;
@@ -148,7 +142,7 @@ export class SqlQueryExecutor {
       const isRowChange = stopOnErrors && rowChanges.includes(queryType);
       if (!(await settle(isRowChange && series ? mostAhead - 1 : 0))) break;
       const next = statements[position + 1]?.text;
-      if (isRoutineRemade(text, next) && !(await this.canBeRemade(next, signal))) {
+      if (isRemade(text, next) && !(await this.canBeRemade(next, signal))) {
         const content = "Not dropped, because the next statement fails.";
         block.addText({ type: MessageType.Info, index, content, language: "ansi" });
         continue;
@@ -166,8 +160,8 @@ export class SqlQueryExecutor {
   }
 
   /**
-   * Others call a routine while its new text is mended, and who may drop it may perhaps not name its definer again.
-   * While it is there, a sound statement fails by the name alone.
+   * Others need the routine or trigger while its new text is mended, and who may drop it may perhaps not name
+   * its definer again. While it is there, a sound statement fails by the name alone.
    */
   private async canBeRemade(sql: string, signal: AbortSignal): Promise<boolean> {
     const { backend } = this.connection;

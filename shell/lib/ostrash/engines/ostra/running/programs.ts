@@ -76,10 +76,14 @@ export function createProgram(session: ServerSession, node: CreateProgram, run: 
   const kind = (
     node.kind === "create routine" ? node.definition.type : node.kind.slice("create ".length)
   ).toLowerCase() as "procedure" | "event";
-  if (session.connection.schemas.file(schema).object(kind, definition.name) && !node.orReplace) {
+  const isTaken = () => {
+    const known = session.connection.schemas.file(schema).object(kind, definition.name);
+    if (!known || node.orReplace) return false;
     session.warnings.refuse(existing[kind](definition.name, schema), node.ifNotExists);
-    return;
-  }
+    return true;
+  };
+  // Of a trigger, the client wants to know first whether it would work at its table.
+  if (node.kind !== "create trigger" && isTaken()) return;
   if (node.kind === "create event") {
     Object.assign(node.definition, scheduleOf(session, node.bounds, run));
   }
@@ -102,6 +106,7 @@ export function createProgram(session: ServerSession, node: CreateProgram, run: 
         requireWritten(session, schema, node.definition);
       }
       checkTrigger(session, table, node.definition);
+      if (isTaken()) return;
       const others = file.objects("trigger").filter(({ name }) => name !== definition.name);
       for (const one of placed(others, node.definition, node.place)) {
         schemas.save(schema, "trigger", one);
