@@ -231,3 +231,16 @@ it("grants roles by their whole names, with those that work from the start", () 
   expect(listed("ann").roles).toEqual(["viewer@%", "a@b@c"]);
   expect(ann.value("SELECT COUNT(*) FROM shop.orders")).toBe(3600);
 });
+
+it("deletes no account with whose rights views and programs run for others", () => {
+  manager().create({ user: "ann", host: "%", auth_string: "" });
+  root.run("CREATE DATABASE my_shop");
+  root.run("CREATE DEFINER = ann SQL SECURITY INVOKER VIEW my_shop.anybodys AS SELECT 1");
+  root.run("CREATE DEFINER = ann VIEW my_shop.hers AS SELECT 1");
+  root.run("CREATE DEFINER = ann PROCEDURE my_shop.work() DO 1");
+  expect(() => manager().remove("ann", "%")).toThrow("definer of my_shop.hers and 1 more");
+  root.run("DROP PROCEDURE my_shop.work");
+  root.run("DROP VIEW my_shop.hers");
+  manager().remove("ann", "%");
+  expect(listed("ann")).toBeUndefined();
+});

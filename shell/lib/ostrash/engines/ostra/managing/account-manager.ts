@@ -12,6 +12,7 @@ import { type Account, revokedIn, schemaPattern } from "../session/accounts";
 import { accountTable } from "../session/rights";
 import type { ServerSession } from "../session/server-session";
 import { Catalogue } from "../system/catalogue";
+import { eachSchema } from "../system/schema-objects";
 import { pluginRows } from "../system/server-parts";
 import { accountOptions, fullRecord, listRecord } from "./account-records";
 import {
@@ -24,6 +25,8 @@ import {
 } from "./privilege-lists";
 
 type WireRecord = Record<string, unknown>;
+/** Triggers and events always run with the rights of their definer. */
+type Defined = { name: string; definer: string; security?: string };
 
 /** Shows and changes accounts without a statement, so that no password gets into a history. */
 export class AccountManager implements EngineAccounts {
@@ -77,6 +80,7 @@ export class AccountManager implements EngineAccounts {
   remove(user: string, host: string): void {
     this.requireFor({ kind: "drop user", accounts: [{ user, host }], tolerant: false });
     this.refuseOwn({ user, host }, "deleted");
+    this.refuseDefiner(this.accounts.existing({ user, host }, "DROP USER"));
     ending(this.session, [{ user, host }], () =>
       this.alone(() => this.accounts.drop({ user, host })),
     );
@@ -200,6 +204,23 @@ export class AccountManager implements EngineAccounts {
     throw new EngineError(
       `'${user}'@'${host}' is the account of this connection and cannot be ${what} here.`,
       1396,
+    );
+  }
+
+  /** What runs with an account's rights fails for everybody once that is gone. */
+  private refuseDefiner(account: Account): void {
+    const kinds = ["view", "procedure", "function", "trigger", "event"] as const;
+    const [first, ...others] = eachSchema(this.session, (schema, view) =>
+      kinds
+        .flatMap((kind): Defined[] => view.objects(kind))
+        .filter((one) => one.definer === accountId(account) && one.security !== "INVOKER")
+        .map(({ name }) => `${schema.name}.${name}`),
+    );
+    if (first === undefined) return;
+    const what = others.length > 0 ? `${first} and ${others.length} more` : first;
+    throw new EngineError(
+      `'${account.user}'@'${account.host}' is the definer of ${what}, which would no longer work. It is enough that the account is locked.`,
+      4006,
     );
   }
 
