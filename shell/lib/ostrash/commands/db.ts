@@ -1,5 +1,10 @@
 import { CommandArguments, isRecord } from "../arguments";
-import type { ColumnName, EngineCatalog } from "../engines/engine";
+import {
+  type ColumnName,
+  type EngineCatalog,
+  type EngineError,
+  errorCode,
+} from "../engines/engine";
 import { openConnection } from "../sessions/open-connection";
 import type { CommandFamily, CommandFunction } from "./command";
 import { connectionArgument, sessionArgument } from "./connection-argument";
@@ -25,7 +30,7 @@ export const db = {
   close_session: (args, { moduleSessions }) => moduleSessions.close(args.text("module_session_id")),
   reconnect: (args, context) => sessionArgument(args, context).serviceSession.reconnect(),
 
-  execute: (args, context, request) => {
+  execute: async (args, context, request) => {
     const session = sessionArgument(args, context);
     const { objectSession } = session;
     const isOnServer = objectSession.target.dbType === "Ostra";
@@ -33,7 +38,12 @@ export const db = {
       // It would wait for the user, who waits for it.
       throw new Error("Your open transaction holds this schema. Commit or roll back first.");
     }
-    return executeStatement(objectSession, args, request, true);
+    try {
+      await executeStatement(objectSession, args, request, true);
+    } catch (error) {
+      if ((error as EngineError).code !== errorCode.lockWaitTimeout) throw error;
+      throw new Error("Another connection holds this in an open transaction. Try again later.");
+    }
   },
 
   get_catalog_object_names: names("catalogObjects", (args) => [args.text("type")]),

@@ -290,6 +290,8 @@ export const errorCode = {
   passwordExpired: 1862,
   /** The open transaction was rolled back, as after a deadlock. */
   rolledBack: 1213,
+  /** Another session held what the statement needs for too long. */
+  lockWaitTimeout: 1205,
   /** Stopped by the user or by another session. */
   statementKilled: 1201,
   /** No server answers at the given place. */

@@ -159,6 +159,17 @@ it("lets sessions see, wait for and end each other", async () => {
   expect(rows).toEqual([[id, "shop"]]);
 });
 
+it("lets no statement of the page wait for another session as long as one of the user may", async () => {
+  const [first, second] = [await open(), await open()];
+  await first.execute("create table spare (a int)");
+  await first.run("start_transaction");
+  await first.execute("update customers set city = 'Here' where id = 1");
+  const drop = () => second.execute("drop table shop.spare", [], "gui.db.execute");
+  await expect(drop()).rejects.toThrow("Another connection");
+  await first.run("rollback_transaction");
+  await drop();
+});
+
 it("can be shut down, and runs again when the client starts anew", async () => {
   const [root, other] = [await open(), await open()];
   await root.execute("create user guest@localhost identified by 'x'");

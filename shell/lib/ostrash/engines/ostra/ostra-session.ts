@@ -111,7 +111,7 @@ export class OstraSession implements EngineSession {
     }
   }
 
-  execute(sql: string, params: unknown[], sink: ResultSink): void {
+  execute(sql: string, params: unknown[], sink: ResultSink, forPage = false): void {
     const { session } = this;
     this.statistics.catchUp();
     const counting = new CountingSink(sink);
@@ -121,6 +121,9 @@ export class OstraSession implements EngineSession {
     const schema = session.currentSchema;
     let failure: { code: number; message: string } | undefined;
     const word = wordOf(sql);
+    // All pages of the connection wait behind it, also the one that shows who holds it up. Only what
+    // loads data is worth that.
+    session.mostPatience = forPage && word !== "call" ? 3 : Number.POSITIVE_INFINITY;
     try {
       this.limits.countStatement(session, word);
       session.execute(sql, params.map(parameter), counting);

@@ -46,7 +46,7 @@ export function changeTogether(
   }
   session.requireChanges();
   session.endTransaction();
-  const patience = Number(session.settings.get("", "lock_wait_timeout"));
+  const patience = session.patienceBy("lock_wait_timeout");
   const names = new Set(targets.map(({ schema }) => schema));
   // Another schema may have to make room, which SQLite allows only between transactions.
   for (const name of names) schemas.attach(name);

@@ -105,6 +105,8 @@ export class ServerSession {
   /** What SET TRANSACTION has said of the next transaction alone. */
   nextReadOnly?: boolean;
   depth = 0;
+  /** Whatever the settings say. */
+  mostPatience = Number.POSITIVE_INFINITY;
   /** It has shut the server down, or killed itself. */
   hasEnded = false;
   readonly functions: StoredFunctions;
@@ -204,6 +206,11 @@ export class ServerSession {
     if (!this.isAside) this.began = new Date(Number(this.settings.get("", "timestamp")) * 1000);
   }
 
+  /** How many seconds a statement waits for what others hold. */
+  patienceBy(setting: "lock_wait_timeout" | "korbe_lock_wait_timeout"): number {
+    return Math.min(Number(this.settings.get("", setting)), this.mostPatience);
+  }
+
   perform(statement: Statement, run: Run): void {
     if (this.isInTrigger) {
       this.above.runStatement(this, statement, run);
@@ -214,9 +221,7 @@ export class ServerSession {
     this.rights.renew();
     this.home = this.homeNow();
     this.beginStep();
-    this.connection.patience = this.caller
-      ? 0
-      : Number(this.settings.get("", "korbe_lock_wait_timeout"));
+    this.connection.patience = this.caller ? 0 : this.patienceBy("korbe_lock_wait_timeout");
     this.connection.isSerializable =
       this.settings.get("", "transaction_isolation") === "SERIALIZABLE";
     const asksForWarnings =
