@@ -103,7 +103,8 @@ export default defineConfig({
           sequence: { groupOrder: 2 },
           include: ["e2e/**/*.test.ts"],
           ...morePatient,
-          fileParallelism: false,
+          // Each starts a client with a browser of its own.
+          maxWorkers: 2,
         },
       },
     ],
