@@ -31,7 +31,7 @@ const id = (kind: IdKind) => (cell: CellComponent) => {
 /** Numbers and names are whole where there is room. What a connection does gets the rest. */
 const columns: ReadonlyArray<Partial<ColumnDefinition> & { field: ListColumn }> = [
   { field: "PROCESSLIST_ID", width: 60, formatter: id("connection") },
-  { field: "PROCESSLIST_USER", minWidth: 56, widthGrow: 1, formatter: textCell },
+  { field: "PROCESSLIST_USER", minWidth: 96, widthGrow: 1, formatter: textCell },
   { field: "PROCESSLIST_HOST", minWidth: 88, widthGrow: 1, formatter: textCell },
   { field: "PROCESSLIST_DB", minWidth: 98, widthGrow: 1, formatter: textCell },
   { field: "PROCESSLIST_COMMAND", width: 92, formatter: textCell },
