@@ -38,7 +38,6 @@ export class FileList {
     },
   ) {
     const { view } = this.rows;
-    this.rows.nothing = options.files ? "No matching files here." : "No folders here.";
     view.addEventListener("mousedown", (event) => this.onPress(event));
     view.addEventListener("keydown", (event) => this.onKey(event));
     view.addEventListener("scroll", () => this.draw());
@@ -82,19 +81,31 @@ export class FileList {
 
   private refresh(): void {
     this.shown = this.entries.filter((entry) => this.isShown(entry)).sort(this.heads.compare);
+    this.rows.nothing = this.textForNothing;
     this.at = this.anchor = this.shown.findIndex(({ name }) => this.markedNames.has(name));
     this.draw();
     this.events.marked(this.shown[this.at]);
   }
 
-  private isShown({ folder, name }: FolderEntry): boolean {
-    if (!this.showsHidden && name.startsWith(".")) return false;
-    if (folder) return true;
+  private isShown(entry: FolderEntry): boolean {
+    if (this.isHidden(entry)) return false;
+    if (entry.folder) return true;
     if (!this.options.files) return false;
-    const lower = name.toLowerCase();
+    const lower = entry.name.toLowerCase();
     return this.extensions.some(
       (ending) => ending === "*" || lower.endsWith(`.${ending.toLowerCase()}`),
     );
+  }
+
+  private isHidden({ name }: FolderEntry): boolean {
+    return !this.showsHidden && name.startsWith(".");
+  }
+
+  /** Whoever looks for a file that has another ending learns that it is not gone. */
+  private get textForNothing(): string {
+    if (!this.options.files) return "No folders here.";
+    const hasOthers = this.entries.some((entry) => !this.isHidden(entry));
+    return hasOthers ? "Only files of other kinds here." : "No files here.";
   }
 
   private draw(): void {
