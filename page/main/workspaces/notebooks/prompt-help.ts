@@ -19,6 +19,11 @@ GLOBAL FUNCTIONS
   Run the given query and get all rows in the callback, once all are received.
 - \`${runSqlIterative}\`
   Run the given query and process the rows iteratively, as they arrive.
+
+EXAMPLES
+
+    const rows = await runSql("SELECT city, COUNT(*) FROM customers GROUP BY city");
+    Graph.render({ series: [{ type: "bar", id: "cities", data: rows }] });
 `;
 };
 
