@@ -10,6 +10,7 @@ import {
 import type { MessageType } from "../../base";
 import { CopyButton, JsonView, Label } from "../../controls";
 import { JsonParser, requisitions } from "../../messaging";
+import { linkKeys } from "./link-keys";
 import "./action-output.css";
 
 declare module "../../messaging/hub-events" {
@@ -123,8 +124,7 @@ export class ActionOutput extends Component<ActionOutputProperties> {
         caption={content}
         data-tooltip={tooltip}
         onClick={() => isLink && this.selectStatement(index)}
-        // The statement gets the focus, and a key that is still held down would write over it.
-        onKeyUp={({ key }) => isLink && key === "Enter" && this.selectStatement(index)}
+        {...(isLink && linkKeys(() => this.selectStatement(index)))}
       />
     );
   };

@@ -412,6 +412,15 @@ it.each([
   await expect.element(cell("new")).toHaveFocus();
 });
 
+it("goes on showing why a change was refused when the keys that applied it are let go", async () => {
+  onCommitChanges.mockResolvedValueOnce({ affectedRows: 0, errors: ["No."] });
+  await type("row 1", "new{Enter}{Control>}{Enter>}");
+  await expect.element(page.getByText("No.")).toBeVisible();
+  page.getByRole("link").first().element().focus();
+  await userEvent.keyboard("{/Enter}{/Control}");
+  await expect.element(page.getByText("No.")).toBeVisible();
+});
+
 it("gives what is typed while rows are on their way again to the row that it was meant for", async () => {
   const warnings: string[] = [];
   setUi({ ...ui, showWarningMessage: async (text) => void warnings.push(text) } as UiLayer);

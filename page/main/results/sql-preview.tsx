@@ -3,6 +3,7 @@ import { errorText, MessageType } from "../../base";
 import { Label, Message } from "../../controls";
 import type { EditStatement } from "./edit-statements";
 import type { EditingInfo } from "./editing-info";
+import { linkKeys } from "./link-keys";
 import "./sql-preview.css";
 
 interface SQLPreviewProperties {
@@ -68,8 +69,7 @@ export class SQLPreview extends Component<SQLPreviewProperties, SQLPreviewState>
           role="link"
           tabIndex={0}
           onClick={showRow}
-          // The row gets the focus, and a key that is still held down would open its cell.
-          onKeyUp={({ key }) => key === "Enter" && showRow()}
+          {...linkKeys(showRow)}
         />
         {error && <Message type={MessageType.Error}>{error}</Message>}
       </div>
