@@ -229,6 +229,22 @@ it("chooses true or false by what is typed or pasted to open the cell", async ()
   await expect.poll(() => set.rows.map((row) => row[1])).toEqual([0, 0, 1]);
 });
 
+it("takes a typed number to the next row by an arrow key, which steps only from one that stood there", async () => {
+  const price = column("1", "price", DataType.Decimal);
+  const prices = ["1.50", "2.50", "3.50"].map((value, index) => ({ 0: 10 + index, 1: value }));
+  const executionInfo = { text: "OK, 3 records" };
+  set.add({ rows: prices, columns: [columns[0], price], executionInfo }, true);
+  await cell("1.50").click();
+  await userEvent.keyboard("7.25{ArrowDown}8.25{ArrowDown}9.25{ArrowUp}{ArrowLeft}");
+  await userEvent.keyboard("54{ArrowDown}{Enter}{ArrowDown}{ArrowDown}{Enter}");
+  const all = () => set.rows.map((row) => [row[0], row[1]]);
+  await expect.poll(all).toEqual([
+    [10, "7.25"],
+    [54, "8.25"],
+    [10, "9.25"],
+  ]);
+});
+
 it("takes the first letter from an input method, and goes on in the same field", async () => {
   const compose = (text: string) =>
     cdp().send("Input.imeSetComposition", { text, selectionStart: 1, selectionEnd: 1 });

@@ -14,8 +14,8 @@ const unfinishedText =
 export interface EditorView {
   cell: CellComponent;
   text: string;
-  /** Keeps what is typed; the edit goes on. */
-  change(text: string): void;
+  /** Keeps what is chosen or typed; the edit goes on. */
+  change(text: string, isTyped?: boolean): void;
   accept(text?: string): void;
   cancel(): void;
 }
@@ -52,6 +52,8 @@ interface Edit {
   firstText: string;
   text: string;
   isTouched: boolean;
+  /** By the keys, into a field of a single line. */
+  isTyped: boolean;
   /** An input method writes into the cell itself, in place of a control. */
   isComposed: boolean;
   /** Ends the listening for keys and texts. */
@@ -80,8 +82,9 @@ export class CellEditor {
     const root = createRoot(host);
     const listening = new AbortController();
     const { signal } = listening;
-    // Behind React's own listener, so that the control has its say first.
     const element = cell.getElement();
+    element.addEventListener("keydown", this.handleKeysFirst, { signal, capture: true });
+    // Behind React's own listener, so that the control has its say first.
     element.addEventListener("keydown", this.handleKeys, { signal });
     element.addEventListener("input", this.handleInput, { signal });
     element.addEventListener("focusout", this.handleFocusOut, { signal });
@@ -94,6 +97,7 @@ export class CellEditor {
       firstText: text,
       text,
       isTouched: false,
+      isTyped: false,
       isComposed: this.isComposed,
       listening,
       over: Promise.withResolvers(),
@@ -222,9 +226,9 @@ export class CellEditor {
   private draw(): void {
     const { edit } = this;
     if (!edit) return;
-    const change = (text: string) => {
+    const change = (text: string, isTyped = edit.isTyped) => {
       if (this.edit !== edit) return;
-      Object.assign(edit, { text, isTouched: true, problem: undefined });
+      Object.assign(edit, { text, isTouched: true, isTyped, problem: undefined });
       this.draw();
     };
     const view: EditorView = {
@@ -277,7 +281,7 @@ export class CellEditor {
     const { type, value } = target as HTMLInputElement;
     // Behind the last line the browser keeps one more.
     if (edit.isComposed) edit.text = composedText(edit.host).textContent.replace(/\n$/, "");
-    else if (type === "text") edit.text = value;
+    else if (type === "text") Object.assign(edit, { text: value, isTyped: true });
     else return;
     edit.isTouched = true;
   };
@@ -296,6 +300,18 @@ export class CellEditor {
       field.top < view.bottom;
     // What cannot be taken has nobody left to mend it.
     if (!isSeen && !this.end(true)) this.end(false);
+  };
+
+  /** They take what is typed, as in a spreadsheet, where the control would step on to another value. */
+  private readonly handleKeysFirst = (event: KeyboardEvent): void => {
+    const step = { ArrowUp: -1, ArrowDown: 1, Enter: 0 }[event.key];
+    if (step === undefined || !this.edit?.isTyped || event.isComposing) return;
+    event.preventDefault();
+    event.stopPropagation();
+    const { cell } = this.edit;
+    if (!this.end(true, step === 0) || step === 0) return;
+    const row = step < 0 ? cell.getRow().getPrevRow() : cell.getRow().getNextRow();
+    if (row) this.cells.goTo(row.getCell(cell.getColumn()));
   };
 
   private readonly handleKeys = (event: KeyboardEvent): void => {

@@ -23,7 +23,10 @@ export function valueEditor(kind: ColumnKind, view: EditorView): ReactNode {
         aria-label={name}
         type={moment}
         value={text.replace(" ", "T")}
-        onChange={(_event, { value: typed = "" }) => change(typed)}
+        // In its parts the arrow keys lead to another day.
+        onChange={({ currentTarget }, { value: typed = "" }) =>
+          change(typed, currentTarget.getAttribute("type") === "text")
+        }
         onConfirm={() => accept()}
         onCancel={cancel}
       />
