@@ -220,13 +220,16 @@ it.each([
 it("chooses true or false by what is typed or pasted to open the cell", async () => {
   const isActive = column("1", "active", DataType.Boolean);
   const executionInfo = { text: "OK, 1 record" };
-  const active = [1, 1, 0].map((value, index) => ({ 0: index, 1: value }));
+  const active = [1, 1, null, 1, 0].map((value, index) => ({ 0: index, 1: value }));
   set.add({ rows: active, columns: [columns[0], isActive], executionInfo }, true);
   await cell("true").first().click();
   // The whole word and Enter mean the same as its first letter.
-  await userEvent.keyboard("false{Enter}{ArrowDown}f{ArrowDown}");
+  await userEvent.keyboard("false{Enter}{ArrowDown}f{ArrowDown}{Enter}true{Tab}{Escape}");
+  await cell("true").last().click();
+  await userEvent.keyboard("f");
+  await cell("false").last().click();
   paste("1");
-  await expect.poll(() => set.rows.map((row) => row[1])).toEqual([0, 0, 1]);
+  await expect.poll(() => set.rows.map((row) => row[1])).toEqual([0, 0, 1, 0, 1]);
 });
 
 it("takes a typed number to the next row by an arrow key, which steps only from one that stood there", async () => {

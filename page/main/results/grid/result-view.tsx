@@ -41,7 +41,7 @@ import { CellMenu } from "./cell-menu";
 import { type CopyFormat, copiedRows, copiedText, isLongText, shownText } from "./cell-texts";
 import { columnLayout, fieldsWithLongTexts, longestValues } from "./columns";
 import { areEqualValues, bytesOfValue, editedText, readTyped, valueOfBytes } from "./typed-values";
-import { valueEditor } from "./value-editors";
+import { isTyped, valueEditor } from "./value-editors";
 import { compareValues } from "./value-order";
 import "./result-view.css";
 
@@ -479,9 +479,8 @@ export class ResultView extends Component<ResultViewProperties> {
   private readonly handleKeys = (event: KeyboardEvent): void => {
     const { altKey, ctrlKey, key, metaKey } = event;
     const isCommand = isMac ? metaKey : ctrlKey;
-    const isTyped = key.length === 1 && key !== " " && !altKey && !ctrlKey && !metaKey;
     // Typing and pasting replace the value of the cell: by then its editor has the focus, and takes the key.
-    if (isTyped || (isCommand && !altKey && key.toLowerCase() === "v")) {
+    if (isTyped(event) || (isCommand && !altKey && key.toLowerCase() === "v")) {
       const { focusedCell: cell } = this;
       if (cell && this.canEdit(cell)) cell.edit();
       return;

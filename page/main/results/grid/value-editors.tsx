@@ -1,4 +1,4 @@
-import type { ClipboardEvent, KeyboardEvent, ReactNode, SyntheticEvent } from "react";
+import type { ClipboardEvent, KeyboardEvent, ReactNode } from "react";
 import { DateTimeInputType, isNumericValue, TextAlignment } from "../../../base";
 import { Dropdown, DropdownItem, Input, UpDown } from "../../../controls";
 import type { ColumnKind } from "../../../controls/column-kinds";
@@ -10,6 +10,11 @@ const moments: Partial<Record<ColumnKind, DateTimeInputType>> = {
   dateTime: DateTimeInputType.DateTime,
   time: DateTimeInputType.Time,
 };
+
+/** Whether a key begins a text. */
+export function isTyped({ altKey, ctrlKey, key, metaKey }: KeyboardEvent): boolean {
+  return key.length === 1 && key !== " " && !altKey && !ctrlKey && !metaKey;
+}
 
 /** The control for a value of that kind. What a special control cannot show gets a text field. */
 export function valueEditor(kind: ColumnKind, view: EditorView): ReactNode {
@@ -33,15 +38,24 @@ export function valueEditor(kind: ColumnKind, view: EditorView): ReactNode {
     );
   }
   if (kind === "boolean") {
-    const take = (event: SyntheticEvent, typed: string) => {
-      const word = typed.trim().toLowerCase();
+    const wordFor = (typed: string) => {
       const names = ["false", "true"];
-      const selected = names.find((name, index) => [name, name[0], `${index}`].includes(word));
+      const word = typed.trim().toLowerCase();
+      return names.find((name, index) => [name, name[0], `${index}`].includes(word));
+    };
+    const takeKey = (event: KeyboardEvent) => {
+      if (!isTyped(event)) return;
+      // Its own search would choose at once, and the other letters of the word would open the cell again.
+      event.preventDefault();
+      event.stopPropagation();
+      const selected = wordFor(event.key);
+      if (selected) change(selected, true);
+    };
+    const paste = (event: ClipboardEvent) => {
+      const selected = wordFor(event.clipboardData.getData("text"));
       if (!selected) return;
-      // The cell has the focus again by then, and would take the letter as text.
       event.preventDefault();
       accept(selected);
-      passRest(selected.slice(1));
     };
     return (
       <Dropdown
@@ -49,10 +63,10 @@ export function valueEditor(kind: ColumnKind, view: EditorView): ReactNode {
         autoFocus
         selection={text || "true"}
         onSelect={(isFinal, [selected]) => (isFinal ? accept(selected) : change(selected))}
+        onKeyDownCapture={takeKey}
         // The key that has opened the cell went down elsewhere.
-        onKeyPress={(event: KeyboardEvent) => take(event, event.key)}
-        onPaste={(event: ClipboardEvent) => take(event, event.clipboardData.getData("text"))}
-        onCancel={cancel}
+        onKeyPress={takeKey}
+        onPaste={paste}
       >
         <DropdownItem id="true" caption="true" />
         <DropdownItem id="false" caption="false" />
@@ -86,26 +100,6 @@ export function valueEditor(kind: ColumnKind, view: EditorView): ReactNode {
       onCancel={cancel}
     />
   );
-}
-
-/**
- * The first letter has chosen the value and closed its field. The others of the word, and Enter behind it as
- * in other cells, would open it again, and the next arrow key would choose the opposite.
- */
-function passRest(word: string): void {
-  const listening = new AbortController();
-  const options = { capture: true, signal: listening.signal };
-  let rest = word;
-  const pass = (event: globalThis.KeyboardEvent) => {
-    const isLetter = event.key.toLowerCase() === rest[0];
-    if (isLetter) rest = rest.slice(1);
-    else listening.abort();
-    if (!isLetter && (event.key !== "Enter" || event.ctrlKey || event.metaKey)) return;
-    event.preventDefault();
-    event.stopPropagation();
-  };
-  window.addEventListener("keydown", pass, options);
-  window.addEventListener("pointerdown", () => listening.abort(), options);
 }
 
 function pasteWhole(event: ClipboardEvent<HTMLTextAreaElement>): void {
