@@ -15,6 +15,8 @@ import type {
 } from "../types/definitions";
 import { type ObjectName, sameName } from "../types/names";
 
+const writtenName = /^([\s(]*)(`(?:[^`]|``)*`|[\p{L}\p{N}_$]*)/u;
+
 /** What SQL does besides answering a value, and what that takes. Each function and statement says it of itself. */
 export interface Effects {
   /** It makes a difference how often it is worked out: the next answer is another, or it leaves something behind. */
@@ -202,7 +204,7 @@ export class Translation {
   /** How deep the statement's own text lies: that of a view which is being made is one further down. */
   ownDepth = 0;
   /** Of a view that is being made, the schema, and what changes in its text so that its meaning stays. */
-  view?: { schema: string; edits: Map<string, Span & { text: string }> };
+  view?: { schema: string; hasNames: boolean; edits: Map<string, Span & { text: string }> };
   /** IGNORE turns errors about values into warnings. */
   lenient = false;
   /** Whether the statement changes rows. */
@@ -339,6 +341,15 @@ export class Translation {
   spellSchema(start: number, schema: string): void {
     if (!this.view || sameName(schema, this.view.schema)) return;
     this.spell({ start, end: start }, `${quotedName(schema)}.`);
+  }
+
+  /** Names the table of a column, since others may get one of that name. */
+  spellTable(start: number, column: string, table: string): void {
+    // Parentheses around a name belong to it. Other texts, such as DEFAULT(price), only mention it.
+    const [, before, name] = writtenName.exec(this.sourceText.slice(start))!;
+    const place = start + before.length;
+    if (![column, quotedName(column)].includes(name)) return;
+    this.spell({ start: place, end: place }, `${quotedName(table)}.`);
   }
 
   /** Calls one of the functions that the server adds to SQLite. */

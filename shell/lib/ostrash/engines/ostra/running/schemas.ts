@@ -95,7 +95,7 @@ export function createView(session: ServerSession, node: StatementOf<"create vie
   const home = session.currentSchema || schema;
   const t = session.translation();
   t.ownDepth = 1;
-  t.view = { schema, edits: new Map() };
+  t.view = { schema, hasNames: !node.isDuality, edits: new Map() };
   const { columns } = translateView(t, { ...node.definition, definer: "" }, home);
   // Even its columns would tell of what is closed.
   requireTables(session, t);

@@ -86,7 +86,7 @@ const translators: { [K in Kind]: (t: Translation, scope: Scope, node: Node<K>) 
     return { sql: writeValue(value), type: known[type], constant: value };
   },
 
-  column(t, scope, { path }) {
+  column(t, scope, { path, start }) {
     if (path.length <= 2) {
       const parameter = path.length === 1 ? scope.parameter(path[0]) : undefined;
       const local = t.depth === 0 ? t.around.local(path.join(".")) : undefined;
@@ -99,7 +99,10 @@ const translators: { [K in Kind]: (t: Translation, scope: Scope, node: Node<K>) 
     }
     const name = path.length === 1 ? path[0].toLowerCase() : "";
     const item = scope.aliases.get(name);
-    const found = scope.itemsFirst.has(name) ? item : (scope.column(path) ?? item);
+    const column = scope.itemsFirst.has(name) ? undefined : scope.column(path);
+    const table = t.view && column && name ? scope.tableOf(path) : undefined;
+    if (table) t.spellTable(start, path[0], table);
+    const found = column ?? item;
     if (found) return found;
     scope.refuseClosed(path);
     throw serverError("unknownColumn", path.join("."), scope.clause);

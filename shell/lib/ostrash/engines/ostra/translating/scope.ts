@@ -222,6 +222,13 @@ export class Scope {
     return column.shown ? { ...piece, sql: column.shown(piece.sql), kept: piece.sql } : piece;
   }
 
+  /** The table of a column that is named without it, where others are in sight or may come to be. */
+  tableOf(path: string[], isAlone = this.sources.length === 1 && !this.parent): string | undefined {
+    const [found, ...others] = this.find(path);
+    if (!found) return this.parent?.tableOf(path, isAlone);
+    return isAlone || others.length > 0 ? undefined : found.source.name;
+  }
+
   sqlOf(column: string): string {
     return this.ready?.column(column) ?? column;
   }

@@ -272,8 +272,8 @@ function translateItem(
   const spelled = t.view?.edits.size;
   const piece = expression(t, scope, node);
   const name = alias ?? itemName(t, node);
-  // Its text is its name.
-  if (alias === undefined && t.view?.edits.size !== spelled)
+  const isNamedByText = alias === undefined && node.kind !== "column";
+  if (isNamedByText && t.view?.hasNames && t.view.edits.size !== spelled)
     t.spell({ start: node.end, end: node.end }, ` AS ${quotedName(name)}`);
   const { column, declared, fraction, type } = piece;
   return [{ piece, column: { name, type, column, declared, fraction } }];

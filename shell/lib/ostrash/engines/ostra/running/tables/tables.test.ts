@@ -328,10 +328,10 @@ it("leaves a view its meaning when it is copied, and when columns come that have
     SELECT tools.id, (twice(amount)) FROM tools NATURAL JOIN\`held\`NATURAL LEFT OUTER JOIN one`);
   const [[, statement]] = client.rows("SHOW CREATE VIEW away.joined") as string[][];
   expect(statement).toContain(
-    "SELECT tools.id, (`shop`.twice(amount)) AS `(twice(amount))` FROM `shop`.tools " +
+    "SELECT tools.id, (`shop`.twice(`held`.amount)) AS `(twice(amount))` FROM `shop`.tools " +
       "JOIN`shop`.`held` USING (`id`)LEFT OUTER JOIN one ON TRUE",
   );
-  client.run("ALTER TABLE tools ADD COLUMN place INT DEFAULT 7");
+  client.run("ALTER TABLE tools ADD COLUMN place INT DEFAULT 7, ADD COLUMN amount INT");
   client.run("ALTER TABLE held ADD COLUMN place INT DEFAULT 8");
   client.run("CREATE SCHEMA copied");
   client.run("USE copied");
