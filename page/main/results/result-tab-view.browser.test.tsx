@@ -336,8 +336,8 @@ it("selects the cell to which a press leads out of a field, and gives it the foc
   expect(document.activeElement).toBe(next.element());
 });
 
-it("has room for the texts of a new table", async () => {
-  const names = [column("0", "n", DataType.Varchar)];
+it("begins a new row behind its number, with room for the texts of a new table", async () => {
+  const names = [{ ...columns[0], autoIncrement: true }, column("1", "n", DataType.Varchar)];
   set.add({ rows: [], columns: names, executionInfo: { text: "OK" } }, true);
   await button("Add New Row").click();
   await expect.poll(() => document.activeElement?.ariaLabel).toBe("DEFAULT");

@@ -308,10 +308,11 @@ export class ResultView extends Component<ResultViewProperties> {
     if (element && document.activeElement?.contains(element)) this.focusRow(selected);
   };
 
-  /** At its first change, else at its first cell. */
+  /** At its first change, else at its first cell. The number of a new row comes by itself. */
   private focusRow(data: RowRecord): void {
     const cells = this.drawnRows.get(data)?.getCells() ?? [];
-    const fields = this.changes.get(data)?.changes.map(({ field }) => field) ?? [];
+    const changed = this.changes.get(data)?.changes.map(({ field }) => field) ?? [];
+    const fields = changed.filter((field) => !this.infos.get(field)?.autoIncrement);
     const cell = cells.find((each) => fields.includes(each.getField())) ?? cells[0];
     if (cell) this.gridRef.current?.goTo(cell);
   }
