@@ -86,9 +86,10 @@ export class DocumentModule extends Component<
     shellTaskDataModel: new ShellTaskDataModel(),
     ...Object.assign({}, ...this.props.features.map(({ models }) => models)),
   };
-  private readonly unsaved = new UnsavedTexts((id) =>
-    this.models.connectionsDataModel.isValidConnectionId(id),
-  );
+  private readonly unsaved = new UnsavedTexts(async (id) => {
+    const entry = await this.models.connectionsDataModel.findConnectionEntryById(id);
+    return entry?.caption;
+  });
   private readonly workplace = new Workplace(
     {
       documents: this.props.features.flatMap(({ documents = [] }) => documents),

@@ -19,7 +19,7 @@ it("tells once that there is no room for a text, and keeps it when there is", as
     const isLong = "id" in text && text.id === "long";
     return isLong ? Promise.reject(new Error("The disk is full.")) : write(place, text);
   });
-  const texts = new UnsavedTexts(async () => true);
+  const texts = new UnsavedTexts(async () => "Shop");
   const page = { connection: { details: { id: connectionId } } } as ConnectionPage;
   const script = (id: string) => {
     const file = { version: 2, savedVersion: 1, content: () => id };
@@ -38,7 +38,7 @@ it("tells once that there is no room for a text, and keeps it when there is", as
   expect(await ids()).toEqual([]);
 });
 
-it("brings a long text back that was copied part by part", async () => {
+it("brings a long text back that was copied part by part, and tells where", async () => {
   const file = {
     version: 2,
     savedVersion: 1,
@@ -49,14 +49,17 @@ it("brings a long text back that was copied part by part", async () => {
   const tab = { document: { file }, entry } as unknown as DocumentTab;
   const details = { id: connectionId };
   const page = { connection: { details }, tabs: [] } as unknown as ConnectionPage;
-  const texts = new UnsavedTexts(async () => true);
+  const texts = new UnsavedTexts(async () => "Shop");
   texts.note(tab, page);
   await expect.poll(kept).toHaveLength(1);
   const [[place, text]] = await kept();
   // As if its window had gone.
   await textPlaces.write(place, { ...text, owner: "gone" });
   const open = vi.fn(async () => ({ document: { file }, changed() {} }) as unknown as DocumentTab);
-  const next = new UnsavedTexts(async () => true);
+  const next = new UnsavedTexts(async () => "Shop, renamed");
+  const tell = vi.spyOn(ui, "showInformationMessage").mockResolvedValue(undefined);
+  await next.announce();
+  expect(tell).toHaveBeenCalledWith(expect.stringContaining('Open "Shop, renamed" to'));
   await next.reopen(page, open);
   expect(open).toHaveBeenCalledWith(expect.objectContaining({ content: { text: "ü" } }));
   await next.forget();

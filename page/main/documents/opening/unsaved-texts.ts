@@ -11,7 +11,6 @@ import { textPlaces } from "./text-places";
 interface KeptText {
   id: string;
   connectionId: number;
-  connectionCaption: string;
   type: EntityType.Notebook | EntityType.Script;
   caption: string;
   number?: number;
@@ -50,7 +49,7 @@ export class UnsavedTexts {
   private latestUserId = -1;
 
   /** Texts of a connection that was deleted come back with any other one. */
-  constructor(private readonly isListed: (connectionId: number) => Promise<boolean>) {}
+  constructor(private readonly nameOf: (connectionId: number) => Promise<string | undefined>) {}
 
   /** To be called at every change. Writes a moment later, and only what is new. */
   note(tab: DocumentTab, page: ConnectionPage): void {
@@ -120,9 +119,10 @@ export class UnsavedTexts {
   async announce(): Promise<void> {
     const lost = await this.findLost();
     if (lost.length === 0) return;
-    const places = lost.map(async ({ connectionCaption, connectionId }) =>
-      (await this.isListed(connectionId)) ? `"${connectionCaption}"` : "any connection",
-    );
+    const places = lost.map(async ({ connectionId }) => {
+      const name = await this.nameOf(connectionId);
+      return name === undefined ? "any connection" : `"${name}"`;
+    });
     const names = new Set(await Promise.all(places));
     void ui.showInformationMessage(
       `Unsaved texts were kept when the window ended. Open ${[...names].join(", ")} to continue.`,
@@ -155,7 +155,8 @@ export class UnsavedTexts {
       const isHere = await Promise.all(
         lost.map(
           async (text) =>
-            text.connectionId === connectionId || !(await this.isListed(text.connectionId)),
+            text.connectionId === connectionId ||
+            (await this.nameOf(text.connectionId)) === undefined,
         ),
       );
       return lost.filter((_text, index) => isHere[index]);
@@ -178,11 +179,9 @@ export class UnsavedTexts {
       if (!this.writing.has(id)) return;
       const place = this.kept.get(id)?.place ?? textPlaces.newName();
       this.kept.set(id, { state, place });
-      const { details } = page.connection;
       await this.write(place, {
         id,
-        connectionId: details.id,
-        connectionCaption: details.caption,
+        connectionId: page.connection.details.id,
         type: type as KeptText["type"],
         caption,
         number: tab.number,
