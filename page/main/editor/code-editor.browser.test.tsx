@@ -274,6 +274,14 @@ it.each([
   },
 );
 
+it("adds the closing bracket and quote also when they are typed right after Enter", async () => {
+  const state = createNotebook();
+  const { editor, end } = await showEditor(state);
+  for (const text of "VALUES\n('") editor.current!.backend!.trigger("keyboard", "type", { text });
+  expect(state.model.getValue()).toBe("VALUES\n('')");
+  await end();
+});
+
 it("stays with a script that has run, whose only block has the results", async () => {
   const state = createEditorState("SELECT 1", "ostra", { tabId: "test" });
   const run = vi.fn(async () => {});

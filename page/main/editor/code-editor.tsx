@@ -35,7 +35,7 @@ import "./events";
 import "./code-editor.css";
 import { followReadersOnly } from "./reader-caret";
 import { followTabKey } from "./tab-key";
-import { replaceAddedBrackets } from "./typed-brackets";
+import { addBracketsAtOnce, replaceAddedBrackets } from "./typed-brackets";
 
 export interface CodeEditorProperties extends ComponentProperties, EditorLook, RunCallbacks {
   savedState: EditorState;
@@ -154,6 +154,7 @@ export class CodeEditor extends ComponentBase<CodeEditorProperties> {
       component.onMouseDown(this.goBesideGap),
       component.onDidFocusEditorText(this.followLanguage),
       component.onDidPaste(({ range }) => this.divideAt(range)),
+      addBracketsAtOnce(component),
       ...replaceAddedBrackets(component),
       ...followReadersOnly(component),
       followTabKey(component),

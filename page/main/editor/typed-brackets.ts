@@ -68,6 +68,22 @@ export function replaceAddedBrackets(component: editor.ICodeEditor): IDisposable
   ];
 }
 
+/**
+ * The editor adds none below a line that it has not read again since its last change, as right after Enter.
+ * Who types on at once would get the partner for the quote that ends his text instead.
+ */
+export function addBracketsAtOnce(component: editor.ICodeEditor): IDisposable {
+  return component.onDidChangeModelContent(({ changes }) => {
+    const first = changes.at(-1);
+    const model = component.getModel() as ReadingModel | null;
+    if (first) model?.tokenization.tokenizeIfCheap(first.range.startLineNumber);
+  });
+}
+
+type ReadingModel = editor.ITextModel & {
+  tokenization: { tokenizeIfCheap(lineNumber: number): void };
+};
+
 /** What the editor makes of Enter between two brackets: an indented line, and another for the second. */
 const dividedPair = /^\n[ \t]*\n[ \t]*$/;
 
