@@ -343,6 +343,11 @@ export class Translation {
     this.spell({ start, end: start }, `${quotedName(schema)}.`);
   }
 
+  /** Names a value whose text was its name, and says more now. */
+  spellName({ end }: Span, name: string): void {
+    if (this.view?.hasNames) this.spell({ start: end, end }, ` AS ${quotedName(name)}`);
+  }
+
   /** Names the table of a column, since others may get one of that name. */
   spellTable(start: number, column: string, table: string): void {
     // Parentheses around a name belong to it. Other texts, such as DEFAULT(price), only mention it.

@@ -40,7 +40,11 @@ export function withSubtotals(
   if ([...query.items.map(({ expression }) => expression), ...ordering].some(hasWindow)) {
     throw serverError("notSupported", "window functions over the rows of WITH ROLLUP");
   }
-  const names = query.items.map((item) => item.alias ?? itemName(t, item.expression));
+  const names = query.items.map(({ alias, expression }) => {
+    const name = alias ?? itemName(t, expression);
+    if (alias === undefined && expression.kind !== "column") t.spellName(expression, name);
+    return name;
+  });
   // Two columns can have one name, which the outer query must tell apart.
   const aliases = names.map((name, index) =>
     names.findIndex((one) => sameName(one, name)) === index ? name : `${name}~${index}`,

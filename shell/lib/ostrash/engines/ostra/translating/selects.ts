@@ -1,4 +1,4 @@
-import { quoted, quotedName } from "../../../../../../protocol/quoted-names";
+import { quoted } from "../../../../../../protocol/quoted-names";
 import { serverError } from "../errors";
 import { collated } from "../pieces/comparisons";
 import {
@@ -273,8 +273,7 @@ function translateItem(
   const piece = expression(t, scope, node);
   const name = alias ?? itemName(t, node);
   const isNamedByText = alias === undefined && node.kind !== "column";
-  if (isNamedByText && t.view?.hasNames && t.view.edits.size !== spelled)
-    t.spell({ start: node.end, end: node.end }, ` AS ${quotedName(name)}`);
+  if (isNamedByText && t.view?.edits.size !== spelled) t.spellName(node, name);
   const { column, declared, fraction, type } = piece;
   return [{ piece, column: { name, type, column, declared, fraction } }];
 }

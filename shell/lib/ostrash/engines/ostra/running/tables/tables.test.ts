@@ -331,6 +331,8 @@ it("leaves a view its meaning when it is copied, and when columns come that have
     "SELECT tools.id, (`shop`.twice(`held`.amount)) AS `(twice(amount))` FROM `shop`.tools " +
       "JOIN`shop`.`held` USING (`id`)LEFT OUTER JOIN one ON TRUE",
   );
+  client.run("CREATE VIEW sums AS SELECT id, SUM(amount) FROM held GROUP BY id WITH ROLLUP");
+  expect(client.sets("SELECT * FROM sums")[0].columns).toEqual(["id", "SUM(amount)"]);
   client.run("ALTER TABLE tools ADD COLUMN place INT DEFAULT 7, ADD COLUMN amount INT");
   client.run("ALTER TABLE held ADD COLUMN place INT DEFAULT 8");
   client.run("CREATE SCHEMA copied");
