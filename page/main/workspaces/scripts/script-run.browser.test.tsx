@@ -64,6 +64,11 @@ it.each([
     /\n10000\nMore output is left outERROR: end .*$/,
   ],
   [
+    "shows the last value also behind output that is left out",
+    "for (let n = 1; n <= 20000; n++) print(n);\n'all: ' + 20000",
+    /\n10000\nMore output is left outall: 20000$/,
+  ],
+  [
     "leaves out the end of a text that would fill the window's memory",
     "'x'.repeat(50_000_000)",
     /^x{5000000}More output is left out$/,

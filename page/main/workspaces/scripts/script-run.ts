@@ -33,6 +33,8 @@ const mostOutput = 5_000_000;
 /** Short texts take room, too. */
 const leastRoom = 500;
 
+const leftOut = "More output is left out";
+
 /** Runs a block of JavaScript or TypeScript in a worker, and does for it what only the page can do. */
 export class ScriptRun {
   private taskId = -1;
@@ -113,8 +115,11 @@ export class ScriptRun {
         this.hasEnded = true;
         const { isError, result } = message;
         if (result && result !== "PENDING") {
-          if (isError) this.show(String(result), MessageType.Error);
-          else this.print(String(result), "");
+          const text = String(result);
+          // The last value is often a sum of all that was printed, and has room behind it.
+          const room = isError ? text.length : Math.max(this.room, leastRoom);
+          this.show(text.slice(0, room), isError ? MessageType.Error : MessageType.Info);
+          if (text.length > room) this.show(leftOut, MessageType.Warning);
         }
         break;
       }
@@ -192,13 +197,13 @@ export class ScriptRun {
   }
 
   /** Many small texts become one. */
-  private print(text: string, end = text.endsWith("\n") ? "" : "\n"): void {
+  private print(text: string): void {
     // The script itself goes on: its work would else be half done.
     if (this.room <= 0) return;
-    this.printed += text.slice(0, this.room) + end;
+    this.printed += text.slice(0, this.room) + (text.endsWith("\n") ? "" : "\n");
     this.room -= Math.max(text.length, leastRoom);
     this.timer ??= setTimeout(() => this.flush(), 50);
-    if (this.room <= 0) this.show("More output is left out", MessageType.Warning);
+    if (this.room <= 0) this.show(leftOut, MessageType.Warning);
   }
 
   private flush(): void {
