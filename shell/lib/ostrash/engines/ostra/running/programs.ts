@@ -106,11 +106,10 @@ export function createProgram(session: ServerSession, node: CreateProgram, run: 
         requireWritten(session, schema, node.definition);
       }
       checkTrigger(session, table, node.definition);
-      if (isTaken()) return;
       const others = file.objects("trigger").filter(({ name }) => name !== definition.name);
-      for (const one of placed(others, node.definition, node.place)) {
-        schemas.save(schema, "trigger", one);
-      }
+      const moved = placed(others, node.definition, node.place);
+      if (isTaken()) return;
+      for (const one of moved) schemas.save(schema, "trigger", one);
       return;
     }
     schemas.save(schema, kind, definition as SchemaObjects[typeof kind]);
