@@ -99,6 +99,7 @@ const messages = {
   notUpdatableView: [1288, "The target table % of the % is not updatable"],
   incorrectLiteral: [1525, "Incorrect % value: '%'"],
   unknownZone: [1298, "Unknown or incorrect time zone: '%'"],
+  incorrectCast: [1292, "Incorrect % value: '%'"],
   incorrectTemporal: [1292, "Incorrect % value: '%' for column '%' at row %"],
   routineExists: [1304, "% % already exists"],
   unknownRoutine: [1305, "% % does not exist"],

@@ -132,8 +132,9 @@ function refuseKind(
   row: number,
 ) {
   const temporal = ["date", "datetime", "time"].includes(kind);
+  const temporalError = column ? "incorrectTemporal" : "incorrectCast";
   const failure = serverError(
-    temporal ? "incorrectTemporal" : "incorrectValue",
+    temporal ? temporalError : "incorrectValue",
     kind,
     cut(asText(value), 64),
     column,
