@@ -15,7 +15,7 @@ import type {
 } from "../types/definitions";
 import { type ObjectName, sameName } from "../types/names";
 
-const writtenName = /^([\s(]*)(`(?:[^`]|``)*`|[\p{L}\p{N}_$]*)/u;
+const writtenName = /^([\s(]*)(`(?:[^`]|``)*`|"(?:[^"]|"")*"|[\p{L}\p{N}_$]*)/u;
 
 /** What SQL does besides answering a value, and what that takes. Each function and statement says it of itself. */
 export interface Effects {
@@ -353,7 +353,7 @@ export class Translation {
     // Parentheses around a name belong to it. Other texts, such as DEFAULT(price), only mention it.
     const [, before, name] = writtenName.exec(this.sourceText.slice(start))!;
     const place = start + before.length;
-    if (![column, quotedName(column)].includes(name)) return;
+    if (![column, quotedName(column), quoteName(column)].includes(name)) return;
     this.spell({ start: place, end: place }, `${quotedName(table)}.`);
   }
 

@@ -333,6 +333,9 @@ it("leaves a view its meaning when it is copied, and when columns come that have
   );
   client.run("CREATE VIEW sums AS SELECT id, SUM(amount) FROM held GROUP BY id WITH ROLLUP");
   expect(client.sets("SELECT * FROM sums")[0].columns).toEqual(["id", "SUM(amount)"]);
+  client.run("SET sql_mode = 'ANSI_QUOTES'");
+  client.run('CREATE VIEW plain AS SELECT "amount" FROM tools JOIN held USING ("id")');
+  client.run("SET sql_mode = DEFAULT");
   client.run("ALTER TABLE tools ADD COLUMN place INT DEFAULT 7, ADD COLUMN amount INT");
   client.run("ALTER TABLE held ADD COLUMN place INT DEFAULT 8");
   client.run("CREATE SCHEMA copied");
@@ -341,6 +344,7 @@ it("leaves a view its meaning when it is copied, and when columns come that have
   client.run("USE shop");
   expect(client.rows("SELECT * FROM copied.joined")).toEqual([[1, 10]]);
   expect(client.rows("SELECT * FROM away.joined")).toEqual([[1, 10]]);
+  expect(client.rows("SELECT * FROM plain")).toEqual([[5]]);
 });
 
 it("makes no view of itself, nor of what is not there", () => {
