@@ -431,6 +431,25 @@ it.each([
   await expect.element(cell("new")).toHaveFocus();
 });
 
+it("leads from the output back to the result that was maximized", async () => {
+  const onSelectTab = vi.fn();
+  await render(
+    <ResultTabView
+      resultSets={{ output: [{ content: "printed" }], sets: [set] }}
+      currentSet={0}
+      toggleOptions={{
+        showMaximizeButton: "statusBar",
+        showMaximized: true,
+        handleResultToggle: () => {},
+      }}
+      {...{ onCommitChanges, onPreviewChanges, onResultPageChange, onSelectTab }}
+      onRemoveResult={() => {}}
+    />,
+  );
+  await page.getByRole("tab", { name: "Result #1" }).click();
+  expect(onSelectTab).toHaveBeenCalledWith(1);
+});
+
 it("goes on showing why a change was refused when the keys that applied it are let go", async () => {
   onCommitChanges.mockResolvedValueOnce({ affectedRows: 0, errors: ["No."] });
   await type("row 1", "new{Enter}{Control>}{Enter>}");

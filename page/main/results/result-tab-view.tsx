@@ -137,8 +137,10 @@ export class ResultTabView extends Component<ResultTabViewProperties, ResultTabV
   private get pages(): TabviewPage[] {
     const { contextId, resultSets, toggleOptions } = this.props;
     const { output = [], sets } = resultSets;
+    // From the output, which has no tools to restore the view, only the other tabs lead back.
+    const shown = toggleOptions?.showMaximized ? this.set : undefined;
     const pages: TabviewPage[] = sets
-      .filter((set) => !toggleOptions?.showMaximized || set === this.set)
+      .filter((set) => !shown || set === shown)
       .map((set) => ({
         id: set.resultId,
         caption: captionOf(set, sets.indexOf(set)),
