@@ -243,3 +243,18 @@ it("drops a routine or trigger only when its new text works", async () => {
     expect.stringContaining("@price"),
   ]);
 });
+
+it("makes a trigger of a SQLite file anew", async () => {
+  await open(DBType.Sqlite);
+  await run("CREATE TABLE t (id INTEGER PRIMARY KEY)");
+  const remake = (id: number) =>
+    run(`DROP TRIGGER IF EXISTS kept;
+CREATE TRIGGER kept AFTER UPDATE ON t WHEN NEW.id = ${id} BEGIN SELECT 1; END;`);
+  await remake(1);
+  const { summary } = await remake(2);
+  expect(summary.failure).toBeUndefined();
+  const answer = await connection.backend.execute(
+    "SELECT sql FROM sqlite_schema WHERE name = 'kept'",
+  );
+  expect(answer?.rows).toEqual([[expect.stringContaining("NEW.id = 2")]]);
+});

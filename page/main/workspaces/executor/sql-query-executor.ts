@@ -1,4 +1,11 @@
-import { errorText, MessageType, QueryType, uuid, type VisualExplainOptions } from "../../../base";
+import {
+  DBType,
+  errorText,
+  MessageType,
+  QueryType,
+  uuid,
+  type VisualExplainOptions,
+} from "../../../base";
 import type { DataCallback } from "../../../messaging/message-scheduler";
 import type { SqlExecutionResult } from "../../../messaging/shell/db";
 import { ServiceLanguage } from "../../../parsing/common/service-enums";
@@ -164,7 +171,9 @@ export class SqlQueryExecutor {
    * its definer again. While it is there, a sound statement fails by the name alone.
    */
   private async canBeRemade(sql: string, signal: AbortSignal): Promise<boolean> {
-    const { backend } = this.connection;
+    const { backend, details } = this.connection;
+    // There the name of a trigger comes first, whatever the text behind it is.
+    if (details.dbType === DBType.Sqlite) return true;
     try {
       await stoppable(backend, signal, () => backend.execute(sql));
       return true;
