@@ -311,9 +311,11 @@ export class ResultView extends Component<ResultViewProperties> {
   /** At its first change, else at its first cell. The number of a new row comes by itself. */
   private focusRow(data: RowRecord): void {
     const cells = this.drawnRows.get(data)?.getCells() ?? [];
-    const changed = this.changes.get(data)?.changes.map(({ field }) => field) ?? [];
-    const fields = changed.filter((field) => !this.infos.get(field)?.autoIncrement);
-    const cell = cells.find((each) => fields.includes(each.getField())) ?? cells[0];
+    const changed = this.changes.get(data)?.changes.filter(({ field, value }) => {
+      return !isDefaultCellValue(value) || !this.infos.get(field)?.autoIncrement;
+    });
+    const fields = changed?.map(({ field }) => field);
+    const cell = cells.find((each) => fields?.includes(each.getField())) ?? cells[0];
     if (cell) this.gridRef.current?.goTo(cell);
   }
 
