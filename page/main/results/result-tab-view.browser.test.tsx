@@ -248,6 +248,19 @@ it("takes a typed number to the next row by an arrow key, which steps only from 
   ]);
 });
 
+it("takes a whole typed day to the next row by an arrow key, which steps in one of its parts", async () => {
+  const day = column("1", "day", DataType.Date);
+  const days = ["2026-03-14", "2026-04-14", "2026-05-14"];
+  const rows = days.map((value, index) => ({ 0: index, 1: value }));
+  set.add({ rows, columns: [columns[0], day], executionInfo: { text: "OK, 3 records" } }, true);
+  await cell("03/14/2026").click();
+  await userEvent.keyboard(
+    "20270106{ArrowDown}01072027{ArrowDown}01082027{ArrowLeft}{ArrowUp}{Enter}",
+  );
+  const all = () => set.rows.map((row) => row[1]);
+  await expect.poll(all).toEqual(["2027-01-06", "2027-01-07", "2027-01-09"]);
+});
+
 it("takes the first letter from an input method, and goes on in the same field", async () => {
   const compose = (text: string) =>
     cdp().send("Input.imeSetComposition", { text, selectionStart: 1, selectionEnd: 1 });

@@ -304,11 +304,18 @@ export class CellEditor {
 
   /** They take what is typed, as in a spreadsheet, where the control would step on to another value. */
   private readonly handleKeysFirst = (event: KeyboardEvent): void => {
+    const { edit } = this;
+    const { ariaExpanded, type } = event.target as HTMLInputElement;
+    const isWithOther = event.altKey || event.ctrlKey || event.metaKey || event.shiftKey;
+    // In an open list they go through its entries.
+    if (!edit || event.isComposing || isWithOther || ariaExpanded === "true") return;
+    // To another part of a date, which is stepped then.
+    if (/^Arrow(Left|Right)$/.test(event.key) && type !== "text") edit.isTyped = false;
     const step = { ArrowUp: -1, ArrowDown: 1, Enter: 0 }[event.key];
-    if (step === undefined || !this.edit?.isTyped || event.isComposing) return;
+    if (step === undefined || !edit.isTyped) return;
     event.preventDefault();
     event.stopPropagation();
-    const { cell } = this.edit;
+    const { cell } = edit;
     if (!this.end(true, step === 0) || step === 0) return;
     const row = step < 0 ? cell.getRow().getPrevRow() : cell.getRow().getNextRow();
     if (row) this.cells.goTo(row.getCell(cell.getColumn()));

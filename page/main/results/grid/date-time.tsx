@@ -10,7 +10,8 @@ export interface DateTimeProperties extends ComponentProperties {
   spellCheck?: boolean;
   innerRef?: RefObject<HTMLInputElement | null>;
 
-  onChange?(event: SyntheticEvent, props: Readonly<DateTimeProperties>): void;
+  /** Also tells whether a whole day was typed. From single parts the arrow keys lead to another one. */
+  onChange?(event: SyntheticEvent, props: Readonly<DateTimeProperties>, isWhole: boolean): void;
   onConfirm?(event: KeyboardEvent, props: Readonly<DateTimeProperties>): void;
   onCancel?(event: KeyboardEvent, props: Readonly<DateTimeProperties>): void;
 }
@@ -95,7 +96,7 @@ export class DateTime extends ComponentBase<DateTimeProperties, DateTimeState> {
   private readonly handleChange = (event: SyntheticEvent<HTMLInputElement>): void => {
     const { value } = event.currentTarget;
     if (this.state.written === undefined) {
-      this.props.onChange?.(event, { ...this.props, value });
+      this.props.onChange?.(event, { ...this.props, value }, /^\d{8}$/.test(this.typed));
       return;
     }
     // Whoever looks at the text itself would see it with its own separators.
@@ -107,7 +108,7 @@ export class DateTime extends ComponentBase<DateTimeProperties, DateTimeState> {
     const value = momentOf(written, this.props.type);
     event.currentTarget.setCustomValidity(value === undefined ? "incomplete" : "");
     this.setState({ written });
-    this.props.onChange?.(event, { ...this.props, value: value ?? "" });
+    this.props.onChange?.(event, { ...this.props, value: value ?? "" }, true);
   }
 
   private readonly handlePaste = (event: ClipboardEvent<HTMLInputElement>): void => {

@@ -28,10 +28,7 @@ export function valueEditor(kind: ColumnKind, view: EditorView): ReactNode {
         aria-label={name}
         type={moment}
         value={text.replace(" ", "T")}
-        // In its parts the arrow keys lead to another day.
-        onChange={({ currentTarget }, { value: typed = "" }) =>
-          change(typed, currentTarget.getAttribute("type") === "text")
-        }
+        onChange={(_event, { value: typed = "" }, isWhole) => change(typed, isWhole)}
         onConfirm={() => accept()}
         onCancel={cancel}
       />
