@@ -261,6 +261,17 @@ it("takes a whole typed day to the next row by an arrow key, which steps in one 
   await expect.poll(all).toEqual(["2027-01-06", "2027-01-07", "2027-01-09"]);
 });
 
+it("takes a typed text to the next row by an arrow key, which first goes through its lines", async () => {
+  const note = column("1", "note", DataType.Varchar);
+  const rows = ["one", "two", "three"].map((value, index) => ({ 0: index, 1: value }));
+  set.add({ rows, columns: [columns[0], note], executionInfo: { text: "OK, 3 records" } }, true);
+  await cell("one").click();
+  await userEvent.keyboard(
+    "ann{ArrowDown}bela{ArrowDown}a{Shift>}{Enter}{/Shift}b{ArrowUp}c{Enter}",
+  );
+  await expect.poll(() => set.rows.map((row) => row[1])).toEqual(["ann", "bela", "ac\nb"]);
+});
+
 it("takes the first letter from an input method, and goes on in the same field", async () => {
   const compose = (text: string) =>
     cdp().send("Input.imeSetComposition", { text, selectionStart: 1, selectionEnd: 1 });

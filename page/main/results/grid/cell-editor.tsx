@@ -52,7 +52,7 @@ interface Edit {
   firstText: string;
   text: string;
   isTouched: boolean;
-  /** By the keys, into a field of a single line. */
+  /** By the keys. */
   isTyped: boolean;
   /** An input method writes into the cell itself, in place of a control. */
   isComposed: boolean;
@@ -281,7 +281,8 @@ export class CellEditor {
     const { type, value } = target as HTMLInputElement;
     // Behind the last line the browser keeps one more.
     if (edit.isComposed) edit.text = composedText(edit.host).textContent.replace(/\n$/, "");
-    else if (type === "text") Object.assign(edit, { text: value, isTyped: true });
+    else if (type === "text" || type === "textarea")
+      Object.assign(edit, { text: value, isTyped: true });
     else return;
     edit.isTouched = true;
   };
@@ -305,10 +306,12 @@ export class CellEditor {
   /** They take what is typed, as in a spreadsheet, where the control would step on to another value. */
   private readonly handleKeysFirst = (event: KeyboardEvent): void => {
     const { edit } = this;
-    const { ariaExpanded, type } = event.target as HTMLInputElement;
+    const { ariaExpanded, offsetHeight, type } = event.target as HTMLInputElement;
     const isWithOther = event.altKey || event.ctrlKey || event.metaKey || event.shiftKey;
-    // In an open list they go through its entries.
-    if (!edit || event.isComposing || isWithOther || ariaExpanded === "true") return;
+    if (!edit || event.isComposing || isWithOther) return;
+    // They go through the entries of an open list, and the lines of a text that has several.
+    const hasLines = offsetHeight > 1.5 * edit.cell.getElement().offsetHeight;
+    if (ariaExpanded === "true" || hasLines) return;
     // To another part of a date, which is stepped then.
     if (/^Arrow(Left|Right)$/.test(event.key) && type !== "text") edit.isTyped = false;
     const step = { ArrowUp: -1, ArrowDown: 1, Enter: 0 }[event.key];
