@@ -157,9 +157,10 @@ it("reads no colours for the data far behind in the long lines of a dump", async
   const text = `SELECT 1;\nINSERT INTO t VALUES ${data};\nSELECT ${data}\n  , 2;`;
   const { contexts, end } = createNotebook(text);
   const tokens = await blockColors(contexts.content[0], new monaco.Range(1, 1, 4, 1));
-  const ends = [0, 1, 3].map((line) =>
+  const ends = [0, 1, 2, 3].map((line) =>
     Math.max(...tokens.filter((each) => each.line === line).map(({ column }) => column)),
   );
-  expect(ends).toEqual([8, expect.closeTo(10_000, -2), 5]);
+  const far = expect.closeTo(10_000, -2);
+  expect(ends).toEqual([8, far, far, 5]);
   end();
 });
