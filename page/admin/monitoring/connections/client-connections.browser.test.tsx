@@ -173,6 +173,8 @@ it("shows in a narrow window, too, what connections do", async () => {
   const info = page.getByRole("gridcell", { name: "SELECT 1" });
   await expect.element(info).toBeVisible();
   const list = info.element().closest(".treeGrid")!;
-  await expect.poll(() => placeOf(info.element()).right).toBeLessThan(placeOf(list).right);
-  expect(placeOf(idBox().element()).top).toBeGreaterThan(placeOf(list).top);
+  // The page is told of its width only after the list may have come.
+  const isBelow = () => placeOf(idBox().element()).top > placeOf(list).top;
+  await expect.poll(isBelow).toBe(true);
+  await expect.poll(() => placeOf(info.element()).right < placeOf(list).right).toBe(true);
 });
