@@ -1,6 +1,8 @@
 import { serverError } from "../errors";
 import { quoteName, type Translation } from "../pieces/translation";
 import type { StatementOf } from "../reading/statement";
+import type { LockTarget } from "../session/connection";
+import { isFileFailure } from "../session/failures";
 import type { Run, ServerSession } from "../session/server-session";
 import { requireTables } from "../session/table-rights";
 import { dualityObject } from "../translating/duality";
@@ -66,13 +68,31 @@ export function dropSchema(
   }
   session.requireChanges();
   session.endTransaction();
-  if (!session.connection.schemas.find(name)) {
+  const { schemas } = session.connection;
+  const row = schemas.find(name);
+  if (!row) {
     session.warnings.refuse(serverError("cannotDropSchema", name), ifExists);
     return;
   }
-  session.commit(() => session.connection.schemas.drop(name), true);
+  session.tableLocks.alone(
+    contentOf(session, row.name),
+    session.patienceBy("lock_wait_timeout"),
+    () => session.commit(() => schemas.drop(row.name), true),
+  );
+  schemas.clearAway(row);
   if (sameName(session.currentSchema, name)) {
     session.currentSchema = "";
+  }
+}
+
+/** What others may use in their transactions: the schema's file and its tables. */
+function contentOf(session: ServerSession, schema: string): LockTarget[] {
+  try {
+    const tables = session.connection.schemas.file(schema).names("table");
+    return ["", ...tables].map((object) => ({ schema, object }));
+  } catch (error) {
+    if (!isFileFailure(error)) throw error;
+    return [];
   }
 }
 

@@ -113,6 +113,27 @@ it("changes a table's definition only after the transactions that use it", async
   await there.run("ALTER TABLE t DROP added");
 });
 
+it("drops a schema only after the transactions that use it, and lets no other begin there", async () => {
+  const third = await ServerProcess.start(server.folder, 1004, [1000]);
+  server.others.push(third.record);
+  here.run("CREATE DATABASE leaving");
+  here.run("CREATE TABLE leaving.t (n INT)");
+  here.run("START TRANSACTION");
+  here.run("INSERT INTO leaving.t VALUES (1)");
+  const waiting = `SELECT DISTINCT OWNER_THREAD_ID - 40 FROM performance_schema.metadata_locks
+    WHERE LOCK_STATUS = 'PENDING' ORDER BY 1`;
+  const dropping = there.run("DROP DATABASE leaving");
+  await expect.poll(() => here.rows(waiting)).toEqual([[there.id]]);
+  await third.run("START TRANSACTION");
+  const late = expect(third.run("INSERT INTO leaving.t VALUES (2)")).rejects.toThrow("1049: ");
+  await expect.poll(() => here.rows(waiting)).toEqual([[there.id], [third.id]]);
+  expect(here.rows("SELECT n FROM leaving.t")).toEqual([[1]]);
+  here.run("COMMIT");
+  await Promise.all([dropping, late]);
+  await third.stop();
+  server.others.pop();
+});
+
 it("gives a table to who has waited for it, before another transaction begins to use it", async () => {
   const third = await ServerProcess.start(server.folder, 1003, [1000]);
   server.others.push(third.record);

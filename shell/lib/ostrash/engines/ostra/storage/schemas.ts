@@ -109,13 +109,16 @@ export class Schemas {
   }
 
   drop(name: string): void {
-    const row = this.find(name);
-    if (!row) throw serverError("cannotDropSchema", name);
-    this.forget(row);
-    this.server.keep("DELETE FROM schemas WHERE name = ?", row.name);
-    for (const ending of ["", "-wal", "-shm"]) {
-      rmSync(join(this.server.folder, row.file + ending), { force: true });
-    }
+    this.server.keep("DELETE FROM schemas WHERE name = ?", name);
+  }
+
+  /** Removes what a dropped schema leaves behind, once no transaction holds it. */
+  clearAway(row: SchemaRow): void {
+    this.files.get(row.file)?.close();
+    this.files.delete(row.file);
+    const path = join(this.server.folder, row.file);
+    this.detach(path);
+    for (const ending of ["", "-wal", "-shm"]) rmSync(path + ending, { force: true });
   }
 
   /** Runs a statement, from its start again where its definitions have changed before it did anything. */
@@ -139,7 +142,8 @@ export class Schemas {
   /** Lets the statement begin anew unless all definitions are still those that it has read. */
   check(): void {
     for (const [file, version] of this.seen ?? []) {
-      if (file.version !== version) throw new BeginAnew();
+      const isThere = this.pathOf(file.schema) === file.path;
+      if (!isThere || file.version !== version) throw new BeginAnew();
     }
   }
 
@@ -209,7 +213,7 @@ export class Schemas {
         if (!attached || this.database.inTransaction) return undefined;
         return { database: this.database, alias: quoteName(attached.alias) };
       };
-      file = new SchemaFile(path, own, (asked) => this.seen?.get(asked));
+      file = new SchemaFile(row.name, path, own, (asked) => this.seen?.get(asked));
       this.files.set(row.file, file);
     }
     if (this.seen && !this.seen.has(file)) this.seen.set(file, file.version);
@@ -337,12 +341,6 @@ export class Schemas {
       this.database.exec(`DETACH ${quoteName(attached.alias)}`);
       this.attached.delete(key);
     }
-  }
-
-  private forget(row: SchemaRow): void {
-    this.files.get(row.file)?.close();
-    this.files.delete(row.file);
-    this.detach(join(this.server.folder, row.file));
   }
 
   /** Keeps a definition. The caller has a transaction open, so that table and definition agree. */
