@@ -77,7 +77,7 @@ export function dropSchema(
   session.tableLocks.alone(
     contentOf(session, row.name),
     session.patienceBy("lock_wait_timeout"),
-    () => session.commit(() => schemas.drop(row.name), true),
+    () => session.commit(() => schemas.drop(row), true),
   );
   schemas.clearAway(row);
   if (sameName(session.currentSchema, name)) {

@@ -108,8 +108,9 @@ export class Schemas {
     );
   }
 
-  drop(name: string): void {
-    this.server.keep("DELETE FROM schemas WHERE name = ?", name);
+  /** Others may have made a new one of its name by now. */
+  drop({ file }: SchemaRow): void {
+    this.server.keep("DELETE FROM schemas WHERE file = ?", file);
   }
 
   /** Removes what a dropped schema leaves behind, once no transaction holds it. */
