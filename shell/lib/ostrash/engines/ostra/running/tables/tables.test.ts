@@ -333,6 +333,7 @@ it("leaves a view its meaning when it is copied, and when columns come that have
   );
   client.run("CREATE VIEW sums AS SELECT id, SUM(amount) FROM held GROUP BY id WITH ROLLUP");
   expect(client.sets("SELECT * FROM sums")[0].columns).toEqual(["id", "SUM(amount)"]);
+  client.run("CREATE VIEW counts AS SELECT COUNT(*), -id AS place FROM held GROUP BY`place`");
   client.run("SET sql_mode = 'ANSI_QUOTES'");
   client.run('CREATE VIEW plain AS SELECT "amount" FROM tools JOIN held USING ("id")');
   client.run("SET sql_mode = DEFAULT");
@@ -345,6 +346,7 @@ it("leaves a view its meaning when it is copied, and when columns come that have
   expect(client.rows("SELECT * FROM copied.joined")).toEqual([[1, 10]]);
   expect(client.rows("SELECT * FROM away.joined")).toEqual([[1, 10]]);
   expect(client.rows("SELECT * FROM plain")).toEqual([[5]]);
+  expect(client.rows("SELECT * FROM counts")).toEqual([[1, -1]]);
 });
 
 it("makes no view of itself, nor of what is not there", () => {
