@@ -42,9 +42,9 @@ import { translateDocuments } from "./documents";
 import { hasOneRow } from "./expression-tree";
 import { condition, expression } from "./expressions";
 import { decided, type Keys, keysOf } from "./grouping";
-import { hasSubQuery, withSubtotals } from "./rollup";
+import { isUnclear, withSubtotals } from "./rollup";
 import { type CommonTable, type OutputColumn, pathOf, Scope, type Source } from "./scope";
-import { hasStar, translateSelect, withoutStars } from "./selects";
+import { translateSelect, withoutStars } from "./selects";
 
 export interface TranslatedQuery {
   sql: string;
@@ -78,10 +78,7 @@ function translateBody(t: Translation, query: Query, scope: Scope): TranslatedQu
   switch (query.kind) {
     case "select":
       if (!query.rollup) return translateSelect(t, query, scope);
-      // Without subtotals it tells first which of its columns the stars and sub-queries mean.
-      if (hasStar(query) || hasSubQuery(query)) {
-        translateSelect(t, { ...query, rollup: false }, scope);
-      }
+      if (isUnclear(query)) translateSelect(t, { ...query, rollup: false }, scope);
       return translateQuery(t, withSubtotals(t, withoutStars(query, scope), scope), scope.parent);
     case "set":
       return translateSet(t, query, scope);

@@ -9,15 +9,7 @@ import type {
   Select,
 } from "../reading/syntax";
 import { sameName } from "../types/names";
-import {
-  aggregates,
-  children,
-  columnsIn,
-  formOf,
-  hasQuery,
-  hasWindow,
-  queryIn,
-} from "./expression-tree";
+import { aggregates, columnsIn, formOf, hasQuery, hasWindow, queryIn } from "./expression-tree";
 import { itemName, position } from "./queries";
 import type { Scope } from "./scope";
 
@@ -33,9 +25,11 @@ const nothing: Expression = { kind: "literal", type: "null", value: null, ...now
 export function withSubtotals(
   t: Translation,
   query: Grouped,
-  /** What its sub-queries name of it, which can have columns of the same names. */
-  { namedWithin, sumsWithin }: Scope,
+  /** The same without subtotals, where that tells what it means. */
+  scope: Scope,
 ): Query {
+  // Its sub-queries can have columns of the same names.
+  const { namedWithin, sumsWithin } = scope;
   const ordering = (query.order ?? []).map(({ expression }) => expression);
   if ([...query.items.map(({ expression }) => expression), ...ordering].some(hasWindow)) {
     throw serverError("notSupported", "window functions over the rows of WITH ROLLUP");
@@ -49,15 +43,14 @@ export function withSubtotals(
   const aliases = names.map((name, index) =>
     names.findIndex((one) => sameName(one, name)) === index ? name : `${name}~${index}`,
   );
-  const isNamed = (item: Expression, name: string) =>
-    item.kind === "column" && item.path.length === 1 && sameName(item.path[0], name);
   const group = (query.group ?? []).map((item): Grouping => {
     const place = position(item, query.items.length);
     // A name means a column first, so that COALESCE(city, 'all') AS city is grouped by the city.
     const index = place
       ? Number(place) - 1
       : query.items.findIndex(
-          ({ expression }, at) => isNamed(item, names[at]) && !mentions(expression, names[at]),
+          ({ expression }, at) =>
+            isNamed(item, names[at]) && !isSame(item, expression) && !scope.column([names[at]]),
         );
     return { item, value: query.items[index]?.expression ?? item };
   });
@@ -116,11 +109,18 @@ export function withSubtotals(
   };
 }
 
-/** Whether there is a sub-query behind GROUP BY or in the select list. */
-export function hasSubQuery({ having, items, order = [] }: Grouped): boolean {
+/** Whether it takes its tables to tell what a query names: behind a star, in sub-queries, or in GROUP BY. */
+export function isUnclear({ group = [], having, items, order = [] }: Grouped): boolean {
   const nodes = [...items, ...order].map(({ expression }) => expression);
-  return nodes.some(hasQuery) || (having !== undefined && hasQuery(having));
+  if (having) nodes.push(having);
+  return (
+    nodes.some((node) => node.kind === "star" || hasQuery(node)) ||
+    group.some((item) => items.some(({ alias }) => alias !== undefined && isNamed(item, alias)))
+  );
 }
+
+const isNamed = (item: Expression, name: string) =>
+  item.kind === "column" && item.path.length === 1 && sameName(item.path[0], name);
 
 const columnNamed = (name: string): Expression => ({ kind: "column", path: [name], ...nowhere });
 
@@ -129,9 +129,6 @@ interface Grouping {
   item: Expression;
   value: Expression;
 }
-
-const mentions = (node: Expression, name: string): boolean =>
-  isSame(node, columnNamed(name)) || children(node).some((child) => mentions(child, name));
 
 /** Whether two expressions say the same, whether or not their columns are named with their tables. */
 function isSame(one: Expression, other: Expression): boolean {
