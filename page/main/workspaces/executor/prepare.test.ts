@@ -1,7 +1,7 @@
 import { expect, it } from "vitest";
 import { DBType } from "../../../base/connection-details";
 import { QueryType } from "../../../base/statement-kinds";
-import { explained, isRemade, isRepeatable, parameterValues } from "./prepare";
+import { explained, isRepeatable, parameterValues } from "./prepare";
 
 const { ExplainStatement, Select, Update } = QueryType;
 const plan = { explain: true };
@@ -47,25 +47,4 @@ it.each([
   ["pragma main.table_info(t)", QueryType.Pragma, true],
 ])("may %s be sent again unasked?", (sql, queryType, expected) => {
   expect(isRepeatable(sql, queryType)).toBe(expected);
-});
-
-it.each([
-  ["CREATE DEFINER=`a`@`b` PROCEDURE `s`.`p`() SELECT 1", true],
-  ["-- now faster\n/* and * shorter */ create procedure S.`p` () select 1", true],
-  ["CREATE PROCEDURE `s`.`p2`() SELECT 1", false],
-  ["CREATE FUNCTION `s`.`p`() RETURNS INT RETURN 1", false],
-  ["CREATE PROCEDURE q() DROP PROCEDURE `s`.`p`", false],
-  [undefined, false],
-])("knows whether a routine that is dropped is made anew by %s", (next, expected) => {
-  expect(isRemade("DROP PROCEDURE IF EXISTS `s`.`p`", next)).toBe(expected);
-  expect(isRemade("DROP PROCEDURE `s`.`p`", next)).toBe(false);
-});
-
-it("leaves functions from files alone", () => {
-  const drop = "DROP FUNCTION IF EXISTS f";
-  const made = (rest: string) => isRemade(drop, `CREATE FUNCTION f${rest}`);
-  expect([made("() RETURNS INT RETURN 1"), made(" RETURNS INT SONAME 'f.so'")]).toEqual([
-    true,
-    false,
-  ]);
 });

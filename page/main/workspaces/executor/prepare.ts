@@ -63,22 +63,3 @@ const readingPragma = /^\s*pragma\s+(\w+\s*\.\s*)?\w+_(x?info|list|check)\b/i;
 /** Such a statement really runs. */
 const analyzed = /^\s*explain\s+analyze\b/i;
 const analyzedQuery = /^\s*explain\s+analyze\s+(format\s*=\s*\w+\s+)?[\s(]*(select|table)\b/i;
-
-// Comments are part of the statement that follows them.
-const start = String.raw`^(?:\s|(?:#|--(?=\s))[^\n]*\n|/\*(?!!)[^*]*(?:\*(?!/)[^*]*)*\*/)*`;
-const kind = String.raw`(PROCEDURE|FUNCTION|LIBRARY|TRIGGER)\s+`;
-const name = "((?:`(?:[^`]|``)*`|[\\w$.])+)";
-const dropped = new RegExp(String.raw`${start}DROP\s+${kind}IF\s+EXISTS\s+${name}\s*$`, "i");
-// RETURNS follows the name of a function from a file, which has an error of its own when it exists.
-const made = new RegExp(
-  String.raw`${start}CREATE\s+(?:DEFINER\s*=\s*\S+\s+)?${kind}${name}(?!\s+RETURNS)`,
-  "i",
-);
-
-/** Whether a statement drops a routine or trigger, and the next one makes it anew. */
-export function isRemade(sql: string, next = ""): boolean {
-  const [former, later] = [dropped.exec(sql), made.exec(next)].map(
-    (found) => found && `${found[1]} ${found[2].replaceAll("`", "")}`.toLowerCase(),
-  );
-  return former !== null && former === later;
-}

@@ -244,17 +244,38 @@ it("drops a routine or trigger only when its new text works", async () => {
   ]);
 });
 
-it("makes a trigger of a SQLite file anew", async () => {
-  await open(DBType.Sqlite);
-  await run("CREATE TABLE t (id INTEGER PRIMARY KEY)");
-  const remake = (id: number) =>
-    run(`DROP TRIGGER IF EXISTS kept;
-CREATE TRIGGER kept AFTER UPDATE ON t WHEN NEW.id = ${id} BEGIN SELECT 1; END;`);
-  await remake(1);
-  const { summary } = await remake(2);
-  expect(summary.failure).toBeUndefined();
-  const answer = await connection.backend.execute(
-    "SELECT sql FROM sqlite_schema WHERE name = 'kept'",
-  );
-  expect(answer?.rows).toEqual([[expect.stringContaining("NEW.id = 2")]]);
+it.each([
+  [
+    DBType.Ostra,
+    (n: number) => `AFTER UPDATE ON t FOR EACH ROW SET @n = ${n}`,
+    `SELECT CONCAT(trigger_name, RIGHT(action_statement, 1)) FROM information_schema.triggers
+      WHERE event_object_table = 't' ORDER BY 1`,
+  ],
+  [
+    DBType.Sqlite,
+    (n: number) => `AFTER UPDATE ON t BEGIN SELECT ${n}; END`,
+    "SELECT name || substr(sql, -6, 1) FROM sqlite_schema WHERE type = 'trigger' ORDER BY 1",
+  ],
+])("drops triggers of %s only for those that can be made", async (dbType, text, list) => {
+  await open(dbType);
+  const triggers = async () => (await connection.backend.execute(list))?.rows?.join(" ");
+  const drop = `DROP TRIGGER a; DROP TRIGGER IF EXISTS ${connection.currentSchema || "main"}.b;`;
+  await run(`CREATE TABLE t (id INT); CREATE TRIGGER a ${text(1)}; CREATE TRIGGER b ${text(1)}`);
+  for (const [sql, problem] of [
+    [
+      `${drop} CREATE TRIGGER a ${text(2)} SELEC; CREATE TRIGGER b ${text(2)}`,
+      /SELEC.*syntax|syntax.*SELEC/,
+    ],
+    [`DROP TRIGGER a; CREATE TRIGGER IF NOT EXISTS a ${text(2).replace(" t ", " no ")}`, /no\b/],
+    [`DROP TRIGGER a; CREATE TRIGGER b ${text(2)}`, /exists/],
+    [`DROP TRIGGER c; CREATE TRIGGER c ${text(2)}`, /not exist|no such/],
+  ] as const) {
+    const { summary } = await run(sql);
+    expect([summary.failure?.message, await triggers()]).toEqual([
+      expect.stringMatching(problem),
+      "a1 b1",
+    ]);
+  }
+  await run(`${drop} CREATE TRIGGER c ${text(2)}; CREATE TRIGGER b ${text(2)}`);
+  expect(await triggers()).toBe("b2 c2");
 });

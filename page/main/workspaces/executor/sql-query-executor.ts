@@ -1,11 +1,4 @@
-import {
-  DBType,
-  errorText,
-  MessageType,
-  QueryType,
-  uuid,
-  type VisualExplainOptions,
-} from "../../../base";
+import { errorText, MessageType, QueryType, uuid, type VisualExplainOptions } from "../../../base";
 import type { DataCallback } from "../../../messaging/message-scheduler";
 import type { SqlExecutionResult } from "../../../messaging/shell/db";
 import { ServiceLanguage } from "../../../parsing/common/service-enums";
@@ -20,7 +13,8 @@ import { addDetails, columnsOfTable, findTable } from "./column-details";
 import { reasonAgainstOffload } from "./engine-trace";
 import { notOffloaded, type StatementError, statementError } from "./error-texts";
 import { drawPlan, pictureHeight } from "./plan-picture";
-import { carriesValues, explained, isRemade, isRepeatable, parameterValues } from "./prepare";
+import { carriesValues, explained, isRepeatable, parameterValues } from "./prepare";
+import { inPairs, type Trial, trialAt } from "./remade-programs";
 import { type StatementExecution, StatementResults } from "./statement-results";
 import { stoppable } from "./stoppable";
 import { TimedResults } from "./timed-results";
@@ -59,6 +53,8 @@ export interface StatementRequest {
   series?: string;
   /** The one that was sent before, while it is under way. If that fails, this one says nothing. */
   previous?: Promise<void>;
+  /** Why it is not sent: it was tried. */
+  failure?: unknown;
 }
 
 /** Statements that change rows alone. Nothing that comes next has to know what came of them. */
@@ -105,10 +101,11 @@ export class SqlQueryExecutor {
     chosen = chosenStatements(block, options),
   ): Promise<ExecutionSummary> {
     const startTime = Date.now();
-    const { isSingle, statements } = await chosen;
+    const { isSingle, statements: written } = await chosen;
+    const statements = inPairs(written);
     block.clearExecutionErrors();
     await block.clearResult();
-    const { backend } = this.connection;
+    const { backend, details } = this.connection;
     const { lostTransactions } = backend.session;
     const summary: ExecutionSummary = {
       statementCount: isSingle ? 0 : statements.length,
@@ -139,6 +136,7 @@ export class SqlQueryExecutor {
       }
       return true;
     };
+    const failures = new Map<number, unknown>();
     let series: StatementRequest["series"];
     let ahead = typeOf(block.dialect, statements[0]?.text);
     for (const [position, statement] of statements.entries()) {
@@ -148,15 +146,19 @@ export class SqlQueryExecutor {
       ahead = typeOf(block.dialect, statements[position + 1]?.text);
       const isRowChange = stopOnErrors && rowChanges.includes(queryType);
       if (!(await settle(isRowChange && series ? mostAhead - 1 : 0))) break;
-      const next = statements[position + 1]?.text;
-      if (isRemade(text, next) && !(await this.canBeRemade(next, signal))) {
-        const content = "Not dropped, because the next statement fails.";
+      const trial = trialAt(position, statements, details.dbType);
+      const problem = trial && (await this.problemOf(trial, signal));
+      if (problem) {
+        failures.set(trial.position, problem);
+        const content = "Not dropped, because a later statement fails.";
         block.addText({ type: MessageType.Info, index, content, language: "ansi" });
         continue;
       }
       series = isRowChange ? (series ?? uuid()) : undefined;
       const previous = running.at(-1)?.done;
-      const request = { sql: text, index, line, options, pageSize, queryType, series, previous };
+      const failure = failures.get(position);
+      const sent = { sql: text, index, line, options, pageSize, queryType };
+      const request = { ...sent, series, previous, failure };
       const done = this.executeQuery(block, request, signal);
       // Looked at when it is its turn.
       done.catch(() => {});
@@ -168,17 +170,17 @@ export class SqlQueryExecutor {
 
   /**
    * Others need the routine or trigger while its new text is mended, and who may drop it may perhaps not name
-   * its definer again. While it is there, a sound statement fails by the name alone.
+   * its definer again.
    */
-  private async canBeRemade(sql: string, signal: AbortSignal): Promise<boolean> {
-    const { backend, details } = this.connection;
-    // There the name of a trigger comes first, whatever the text behind it is.
-    if (details.dbType === DBType.Sqlite) return true;
+  private async problemOf({ mayExist, sql, undo }: Trial, signal: AbortSignal): Promise<unknown> {
+    const { backend } = this.connection;
     try {
       await stoppable(backend, signal, () => backend.execute(sql));
-      return true;
+      if (undo) await backend.execute(undo);
+      return undefined;
     } catch (error) {
-      return nameTaken.includes(statementError(error, 1).code ?? 0);
+      const isByName = nameTaken.includes(statementError(error, 1).code ?? 0);
+      return mayExist && isByName ? undefined : error;
     }
   }
 
@@ -210,6 +212,7 @@ export class SqlQueryExecutor {
     const results = new StatementResults(block, statement, dbType, this.texts, request.resultId);
     try {
       if (request.resultId && !statement.origin.repeatable) throw new Error(notRepeated);
+      if (request.failure) throw request.failure;
       await this.doExecution(statement, results, signal, request.series);
     } catch (failure) {
       await request.previous;

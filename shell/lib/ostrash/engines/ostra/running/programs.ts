@@ -9,7 +9,7 @@ import type { Run, ServerSession } from "../session/server-session";
 import { requireTrigger, requireWritten } from "../session/table-rights";
 import { placed } from "../translating/triggers";
 import type { EventDefinition, ObjectKind, SchemaObjects } from "../types/definitions";
-import { isSystemSchema, type ObjectName } from "../types/names";
+import { isSystemSchema, type ObjectName, sameName } from "../types/names";
 import { utcText } from "../types/temporal";
 import { evaluate } from "./data";
 import { likeOf } from "./needs";
@@ -106,7 +106,7 @@ export function createProgram(session: ServerSession, node: CreateProgram, run: 
         requireWritten(session, schema, node.definition);
       }
       checkTrigger(session, table, node.definition);
-      const others = file.objects("trigger").filter(({ name }) => name !== definition.name);
+      const others = file.objects("trigger").filter(({ name }) => !sameName(name, definition.name));
       const moved = placed(others, node.definition, node.place);
       if (isTaken()) return;
       for (const one of moved) schemas.save(schema, "trigger", one);

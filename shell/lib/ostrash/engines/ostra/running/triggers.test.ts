@@ -45,6 +45,7 @@ it("runs triggers in the order that is asked for", () => {
   expect(client.value("SELECT * FROM letters")).toBe("abcd");
   expect(() => trigger("e", "FOLLOWS nobody")).toThrow("'nobody'");
   expect(() => trigger("a", "FOLLOWS nobody")).toThrow("'nobody'");
+  expect(() => trigger("A", "FOLLOWS a")).toThrow("'a'");
 });
 
 it.each(["LAST_INSERT_ID()", "(SELECT n FROM latest)", "latest_one()"])(
