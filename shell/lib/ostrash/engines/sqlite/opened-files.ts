@@ -55,6 +55,19 @@ export class OpenedFiles {
     return this.changedAt !== changedAt;
   }
 
+  /** Whether a longer one was copied over one with a log: SQLite calls that malformed until all let go of it. */
+  get areTooLong(): boolean {
+    return this.files.some(({ path, schema }) => {
+      if (!existsSync(`${path}-wal`)) return false;
+      try {
+        this.ask(schema, "schema_version");
+        return false;
+      } catch (error) {
+        return (error as { code?: string }).code === "SQLITE_CORRUPT";
+      }
+    });
+  }
+
   /**
    * Brings into the files what their logs hold, unless others have written there since the last time. SQLite
    * would write a log over any file that is put in the place of its own one.

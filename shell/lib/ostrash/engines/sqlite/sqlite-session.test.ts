@@ -1,4 +1,4 @@
-import { copyFileSync, renameSync, rmSync, writeFileSync } from "node:fs";
+import { copyFileSync, renameSync, rmSync, statSync, writeFileSync } from "node:fs";
 import Database from "better-sqlite3";
 import { afterAll, beforeAll, describe, expect, it } from "vitest";
 import { BackendClient, openSqlite, type TestConnection } from "../../testing";
@@ -365,6 +365,26 @@ it("reads a copy that was written over the opened file, also with as many change
     copyFileSync(`${path}.${value}`, path);
     expect(await opened.rows("select a from t")).toEqual([[value]]);
   }
+});
+
+it("lets go of a file with a log once a longer one is copied over it, which nobody could read", async () => {
+  const opened = await openSqlite(backend, "pragma journal_mode = wal; create table t (a)");
+  const path = await pathOf(opened);
+  const long = "pragma journal_mode = wal; create table t as select zeroblob(100000) as a";
+  await opened.execute("insert into t values (1)");
+  await expect.poll(() => statSync(`${path}-wal`).size).toBe(0);
+  new Database(`${path}.long`).exec(long).close();
+  copyFileSync(`${path}.long`, path);
+  const lengths = () => {
+    const other = new Database(path);
+    try {
+      return other.prepare("select length(a) from t").pluck().all();
+    } finally {
+      other.close();
+    }
+  };
+  await expect.poll(lengths, { timeout: 10_000 }).toEqual([100_000]);
+  expect(await opened.rows("select length(a) from t")).toEqual([[100_000]]);
 });
 
 it("lets go of a replaced file by itself, so that others can read the new one", async () => {

@@ -277,15 +277,18 @@ export class SqliteSession implements EngineSession {
   private follow(): void {
     this.letGo();
     if (!this.database.open) this.open();
-    if (this.database.inTransaction || !this.files.haveChanged()) return;
-    // SQLite goes by the numbers of changes. A copy that was written over the file can have the same ones.
-    this.database.pragma("shrink_memory");
-    this.database.pragma("writable_schema = reset");
   }
 
   /** While a replaced file is open, SQLite reads the new one as if it were as long, also for others. */
   private letGo(): void {
-    if (!this.database.open || this.database.inTransaction || !this.files.isReplaced) return;
+    if (!this.database.open || this.database.inTransaction) return;
+    const haveChanged = this.files.haveChanged();
+    if (haveChanged) {
+      // SQLite goes by the numbers of changes. A copy that was written over the file can have the same ones.
+      this.database.pragma("shrink_memory");
+      this.database.pragma("writable_schema = reset");
+    }
+    if (!this.files.isReplaced && !(haveChanged && this.files.areTooLong)) return;
     this.target = { ...this.target, attached: this.attached(), settings: this.settings() };
     this.hasLostTables ||= this.schemas().some(({ file }) => !file);
     this.isUnseen = true;
