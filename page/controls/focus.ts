@@ -6,7 +6,9 @@ export function focusableElements(root: HTMLElement): HTMLElement[] {
 
   return Array.from(candidates).filter(
     (element) =>
-      element.tabIndex >= 0 && !element.matches(":disabled") && element.checkVisibility(),
+      element.tabIndex >= 0 &&
+      !element.matches(":disabled, [inert] *") &&
+      element.checkVisibility(),
   );
 }
 

@@ -246,6 +246,22 @@ describe("a split container", () => {
 
     await expect.poll(sizes).toEqual([200, 400, 100]);
   });
+
+  test("leaves no keys to a hidden pane, and gives them back with its place", async () => {
+    const draw = (initialSize: number) => (
+      <div style={{ width: 600, height: 100 }}>
+        <SplitContainer panes={[{ initialSize, content: <input /> }, { stretch: true }]} />
+      </div>
+    );
+    const { container, rerender } = await render(draw(200));
+    const input = container.querySelector("input")!;
+    input.focus();
+    await rerender(draw(0));
+    await userEvent.keyboard("unseen");
+    await rerender(draw(200));
+    await userEvent.keyboard("seen");
+    expect(input.value).toBe("seen");
+  });
 });
 
 class SideBar extends Component<AccordionProperties, { expanded: boolean }> {

@@ -61,6 +61,8 @@ export class SplitContainer extends ComponentBase<SplitContainerProperties> {
 
   /** The sash being dragged, and where the pointer took hold of it. */
   private drag?: { sash: number; x: number; y: number };
+  /** What had the focus in a pane that is hidden now. */
+  private formerFocus?: HTMLElement;
 
   constructor(props: SplitContainerProperties) {
     super(props);
@@ -235,6 +237,7 @@ export class SplitContainer extends ComponentBase<SplitContainerProperties> {
       host.style.height = "";
       host.style.setProperty(size, `${pane.currentSize}px`);
       host.style.setProperty(offset, `${position}px`);
+      this.hide(host, pane.currentSize === 0 && !this.drag);
       position += pane.currentSize;
 
       const sash = sashes[index] as HTMLElement | undefined;
@@ -246,6 +249,20 @@ export class SplitContainer extends ComponentBase<SplitContainerProperties> {
         sash.style.setProperty(offset, `${this.getSashPosition(index, position)}px`);
       }
     });
+  }
+
+  /** Nobody would see what is typed there. The container keeps the keys until the pane is back. */
+  private hide(host: HTMLElement, isHidden: boolean): void {
+    if (host.inert === isHidden) return;
+    const content = this.contentRef.current!;
+    const focused = document.activeElement as HTMLElement;
+    if (isHidden && host.contains(focused)) {
+      this.formerFocus = focused;
+      content.tabIndex = -1;
+      content.focus({ preventScroll: true });
+    }
+    host.inert = isHidden;
+    if (!isHidden && focused === content) this.formerFocus?.focus({ preventScroll: true });
   }
 
   private getSashPosition(index: number, boundary: number): number {

@@ -1,6 +1,6 @@
 import type { editor, IPosition, IRange } from "monaco-editor";
 import { createRef, type ReactNode } from "react";
-import { createPortal } from "react-dom";
+import { createPortal, flushSync } from "react-dom";
 import { Settings } from "../../app";
 import { EditorMode, Lifetime } from "../../base";
 import { ComponentBase, type ComponentProperties, inHand } from "../../controls";
@@ -252,6 +252,7 @@ export class CodeEditor extends ComponentBase<CodeEditorProperties> {
   insertText(text = ""): void {
     const { backend } = this;
     if (!backend) return;
+    this.uncover();
     const range = backend.getSelection() ?? new monaco.Range(1, 1, 1, 1);
     backend.pushUndoStop();
     backend.executeEdits("insertText", [{ range, text, forceMoveMarkers: true }]);
@@ -309,8 +310,7 @@ export class CodeEditor extends ComponentBase<CodeEditorProperties> {
       const range =
         block instanceof SQLExecutionContext ? block.rangeOf(statementIndex) : undefined;
       if (range) {
-        // It lies behind the result, and what is typed next would take its place unseen.
-        if (block?.presentation.maximizedResult) block.presentation.show({ maximized: false });
+        this.uncover(block);
         this.backend?.setSelection(range);
         this.backend?.revealRangeInCenterIfOutsideViewport(range);
         this.focus();
@@ -320,8 +320,7 @@ export class CodeEditor extends ComponentBase<CodeEditorProperties> {
     editorTakeKeys: () => {
       const { backend } = this;
       const caret = backend?.getSelection()?.getEndPosition();
-      // Behind a maximized result, nobody would see what is typed.
-      if (!backend || !caret || backend.getLayoutInfo().height < 18) return false;
+      if (!backend || !caret) return false;
       backend.setPosition(caret);
       this.focus();
       return true;
@@ -415,7 +414,14 @@ export class CodeEditor extends ComponentBase<CodeEditorProperties> {
     return true;
   }
 
+  /** Whoever goes to the text itself is to see it: now, since the next keys are meant for it. */
+  private uncover(block = this.currentBlock): void {
+    const { presentation } = block ?? {};
+    if (presentation?.maximizedResult) flushSync(() => presentation.show({ maximized: false }));
+  }
+
   private async runComponentAction(id: string): Promise<boolean> {
+    this.uncover();
     this.focus();
     const action = this.backend?.getAction(id);
     await action?.run();
