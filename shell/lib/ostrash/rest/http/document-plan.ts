@@ -70,10 +70,14 @@ export class DocumentPlan {
     return [...tables].flatMap((table) => rows.filter((row) => row.table === table));
   }
 
-  /** Those that are to be there in the end. */
+  /** Those that are there by now, and are to be there in the end. */
   get kept(): PlannedRow[] {
     const rows = [...this.known.values()];
-    return rows.filter(({ isKept, values }) => isKept || Object.keys(values).length > 0);
+    const added = [...this.added].filter(({ canBeFound, isWritten }) => isWritten && canBeFound);
+    return [
+      ...rows.filter(({ isKept, values }) => isKept || Object.keys(values).length > 0),
+      ...added,
+    ];
   }
 
   /** Nobody can tell what becomes of a row that goes at one place, and stays or comes back at another. */

@@ -328,11 +328,12 @@ it("keeps rows that get another key, or leave one that goes", async () => {
   // With the one that goes, the server would delete who names it.
   await root.execute("INSERT INTO shop.steps VALUES (3, 1)");
   await root.execute("INSERT INTO shop.tasks VALUES (4, 'd', 1, 3, 'D', 'z')");
-  for (const [kept, changed] of [
+  for (const [kept, ...changed] of [
     ["steps", { code: "a", at: { id: 3 } }],
     ["tasks", { code: "d" }],
-  ] as const) {
-    const contrary = { steps: [{ id: 2 }], tasks: [...tasks.slice(1), changed] };
+    ["tasks", { code: "d", step: 2 }, { code: "e", id: 5, step: 3 }],
+  ]) {
+    const contrary = { steps: [{ id: 2 }], tasks: [...tasks.slice(1), ...changed] };
     const body = JSON.stringify(contrary);
     const answer = await fetch(`${url}/shop/plans/1`, { method: "PUT", body });
     expect(await answer.text()).toContain(`${kept} cannot be both kept and left out`);

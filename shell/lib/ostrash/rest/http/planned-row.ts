@@ -46,6 +46,12 @@ export class PlannedRow {
     return Object.fromEntries(Object.keys(this.key).map((name) => [name, this.valueIn(name)]));
   }
 
+  /** A new row can have no key, or one that only the server knows. */
+  get canBeFound(): boolean {
+    const { primaryKey } = this.table;
+    return primaryKey.length > 0 && primaryKey.every((name) => this.valueIn(name) !== undefined);
+  }
+
   follow(column: string, other: ColumnOf): void {
     if (other.isChanging) this.following.set(column, other);
   }
