@@ -224,15 +224,21 @@ it("explains without running, and draws the plan again from what it knows", asyn
   expect(picture.presentation.sets).toEqual([set]);
 });
 
-it("drops a routine or trigger only when its new text works", async () => {
+it("drops a routine, trigger or view only when its new text works", async () => {
   await open(DBType.Ostra);
   const remake = async (name: string, rest: string) => {
     const { block } = await run(
       `DROP ${name.replace(" ", " IF EXISTS ")};\n-- Mended\nCREATE ${name}${rest};`,
     );
     const answer = await connection.backend.execute(`SHOW CREATE ${name}`);
-    return [texts(block).length, answer?.rows?.[0]?.[2]];
+    return [texts(block).length, String(answer?.rows?.[0])];
   };
+  const view = "VIEW order_overview";
+  expect(await remake(view, " AS SELECT idd FROM orders")).toEqual([
+    2,
+    expect.stringContaining("total"),
+  ]);
+  expect(await remake(view, " AS SELECT 8")).toEqual([2, expect.stringContaining("SELECT 8")]);
   const [procedure, trigger] = ["PROCEDURE customer_report", "TRIGGER keep_old_price"];
   const event = " AFTER UPDATE ON products FOR EACH ROW SET @price =";
   expect(await remake(procedure, "() SELEC 1")).toEqual([2, expect.stringContaining("orders")]);

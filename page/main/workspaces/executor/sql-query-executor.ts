@@ -14,7 +14,7 @@ import { reasonAgainstOffload } from "./engine-trace";
 import { notOffloaded, type StatementError, statementError } from "./error-texts";
 import { drawPlan, pictureHeight } from "./plan-picture";
 import { carriesValues, explained, isRepeatable, parameterValues } from "./prepare";
-import { inPairs, type Trial, trialAt } from "./remade-programs";
+import { inPairs, type Trial, trialAt } from "./remade-objects";
 import { type StatementExecution, StatementResults } from "./statement-results";
 import { stoppable } from "./stoppable";
 import { TimedResults } from "./timed-results";
@@ -60,8 +60,8 @@ export interface StatementRequest {
 /** Statements that change rows alone. Nothing that comes next has to know what came of them. */
 const rowChanges = [QueryType.Delete, QueryType.Insert, QueryType.Replace, QueryType.Update];
 
-/** The server's errors for a routine, a trigger and a library that exist already. */
-const nameTaken = [1304, 1359, 6400];
+/** The server's errors for a view, a routine, a trigger and a library that exist already. */
+const nameTaken = [1050, 1304, 1359, 6400];
 
 /** So many of them keep the server busy while their answers are on the way. */
 const mostAhead = 10;
@@ -169,7 +169,7 @@ export class SqlQueryExecutor {
   }
 
   /**
-   * Others need the routine or trigger while its new text is mended, and who may drop it may perhaps not name
+   * Others need what is dropped while its new text is mended, and who may drop it may perhaps not name
    * its definer again.
    */
   private async problemOf({ mayExist, sql, undo }: Trial, signal: AbortSignal): Promise<unknown> {

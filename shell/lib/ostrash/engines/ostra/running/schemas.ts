@@ -108,8 +108,9 @@ export function createView(session: ServerSession, node: StatementOf<"create vie
       : serverError("tableExists", name);
   }
   if (node.alter && !known) throw serverError("unknownTableName", schema, name);
-  if (known && !node.orReplace && !node.alter) {
-    session.warnings.refuse(serverError("tableExists", name), node.ifNotExists);
+  const isTaken = known && !node.orReplace && !node.alter;
+  if (isTaken && node.ifNotExists) {
+    session.warnings.refuse(serverError("tableExists", name), true);
     return;
   }
   const home = session.currentSchema || schema;
@@ -130,6 +131,8 @@ export function createView(session: ServerSession, node: StatementOf<"create vie
     names.slice(0, index).some((one) => sameName(one, name)),
   );
   if (twice !== undefined) throw serverError("duplicateColumn", twice);
+  // The client wants to know first whether a new text would work.
+  if (isTaken) throw serverError("tableExists", name);
   const definition = {
     ...node.definition,
     query: {

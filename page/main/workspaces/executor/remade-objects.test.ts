@@ -1,6 +1,6 @@
 import { expect, it } from "vitest";
 import { DBType } from "../../../base/connection-details";
-import { inPairs, trialAt } from "./remade-programs";
+import { inPairs, trialAt } from "./remade-objects";
 
 const trial = (drop: string, next: string, dbType = DBType.Ostra) =>
   trialAt(0, [{ text: drop }, { text: next }], dbType);
@@ -9,6 +9,7 @@ it.each([
   ["DROP PROCEDURE IF EXISTS `s`.`p`", "CREATE DEFINER=`a b`@`c` PROCEDURE `S`.`P`() DO 1", true],
   ["DROP TRIGGER s.p", "-- now faster\n/* and * shorter */ create trigger p after …", true],
   ["DROP FUNCTION f", "CREATE FUNCTION s.f() RETURNS INT RETURN 1", true],
+  ["DROP VIEW v", "CREATE ALGORITHM = MERGE DEFINER=a@b SQL SECURITY INVOKER VIEW v AS …", true],
   ["DROP PROCEDURE s.p", "CREATE PROCEDURE t.p() DO 1", false],
   ["DROP PROCEDURE p", "CREATE PROCEDURE q() DROP PROCEDURE p", false],
   ["DROP FUNCTION p", "CREATE PROCEDURE p() DO 1", false],
@@ -28,6 +29,7 @@ it("drops nothing after a trial that was there before", () => {
 
 it.each([
   ["DROP TABLE p", "CREATE TABLE p (a INT)"],
+  ["DROP VIEW v , w", "CREATE VIEW w AS SELECT 1"],
   ["DROP PROCEDURE p", "DROP PROCEDURE q"],
   ["CREATE PROCEDURE p() DO 1", "CREATE PROCEDURE q() DO 1"],
   ["DROP FUNCTION far", "CREATE FUNCTION far RETURNS INT SONAME 'f.so'"],

@@ -1,28 +1,28 @@
 import { DBType } from "../../../base/connection-details";
 
-/** A statement that shows whether another one works. */
+/** A statement that shows whether one that makes something works. */
 export interface Trial {
-  /** Of the other one. */
+  /** Of that one. */
   position: number;
   sql: string;
   /** Drops what the trial has made. */
   undo?: string;
-  /** While the program is there, a sound text fails by the name alone. */
+  /** While the former one is there, a sound text fails by the name alone. */
   mayExist: boolean;
 }
 
-/** How to try what a script makes next, when the statement there drops a routine, library or trigger. */
+/** How to try what a script makes next, when the statement there drops a routine, trigger or view. */
 export function trialAt(
   first: number,
   statements: readonly { text: string }[],
   dbType: DBType,
 ): Trial | undefined {
-  const dropped: Program[] = [];
+  const dropped: NamedObject[] = [];
   let position = first;
-  let made = programOf(statements[position].text);
+  let made = objectOf(statements[position].text);
   while (made?.isDropped) {
     dropped.push(made);
-    made = programOf(statements[++position]?.text);
+    made = objectOf(statements[++position]?.text);
   }
   if (!made || dropped.length === 0) return undefined;
   const { kind, name, rest, start } = made;
@@ -40,23 +40,22 @@ export function inPairs<Statement extends { text: string }>(
   statements: readonly Statement[],
 ): Statement[] {
   const ordered: Statement[] = [];
-  let dropped: { program: Program; statement: Statement }[] = [];
+  let dropped: { object: NamedObject; statement: Statement }[] = [];
   for (const statement of statements) {
-    const program = programOf(statement.text);
-    if (!program) dropped = [];
-    else if (program.isDropped) dropped.push({ program, statement });
+    const object = objectOf(statement.text);
+    if (!object) dropped = [];
+    else if (object.isDropped) dropped.push({ object, statement });
     else {
-      const index = dropped.findIndex((one) => isSame(one.program, program));
-      for (const one of index < 0 ? [] : dropped.splice(index, 1)) {
-        ordered.push(...ordered.splice(ordered.lastIndexOf(one.statement), 1));
-      }
+      const index = dropped.findIndex((one) => isSame(one.object, object));
+      const [former] = index < 0 ? [] : dropped.splice(index, 1);
+      if (former) ordered.push(...ordered.splice(ordered.lastIndexOf(former.statement), 1));
     }
     ordered.push(statement);
   }
   return ordered;
 }
 
-interface Program {
+interface NamedObject {
   isDropped: boolean;
   isConditional: boolean;
   kind: string;
@@ -66,26 +65,28 @@ interface Program {
   rest: string;
 }
 
-const word = '(?:`[^`]*`|"[^"]*"|\\[[^\\]]*\\]|[^\\s(`"[])+';
+const word = '(?:`[^`]*`|"[^"]*"|\\[[^\\]]*\\]|[^\\s(,`"[])+';
 // Comments are part of the statement that follows them. RETURNS follows the name of a function from a file,
 // which has an error of its own when it exists.
 const beginning = new RegExp(
   String.raw`^((?:\s|(?:#|--)[^\n]*\n|/\*(?!!)[^*]*(?:\*(?!/)[^*]*)*\*/)*` +
-    String.raw`(?:(DROP)|CREATE(?:\s+DEFINER\s*=\s*${word}(?:\(\))?)?)\s+` +
-    String.raw`(PROCEDURE|FUNCTION|LIBRARY|TRIGGER)\s+)` +
+    String.raw`(?:(DROP)|CREATE(?:\s+(?:\w+\s*=\s*${word}(?:\(\))?|SQL\s+SECURITY\s+\w+))*)\s+` +
+    String.raw`(PROCEDURE|FUNCTION|LIBRARY|TRIGGER|VIEW)\s+)` +
     String.raw`(IF\s+(?:NOT\s+)?EXISTS\s+)?(${word})(?![^\s(])(?!\s+RETURNS)`,
   "i",
 );
 
-function programOf(sql = ""): Program | undefined {
+function objectOf(sql = ""): NamedObject | undefined {
   const [all, start, drop, kind, condition, name] = beginning.exec(sql) ?? [];
   if (all === undefined) return undefined;
   const rest = sql.slice(all.length);
+  // Several views can go at once.
+  if (drop && rest.trim()) return undefined;
   return { isDropped: !!drop, isConditional: !!condition, kind, name, start, rest };
 }
 
 /** One of them can name the schema when the other one does not. */
-function isSame(one: Program, other: Program): boolean {
+function isSame(one: NamedObject, other: NamedObject): boolean {
   const [a, b] = [one, other].map(({ kind, name }) =>
     `${kind}.${name.replace(/[`"[\]]/g, "")}`.toLowerCase().split("."),
   );
