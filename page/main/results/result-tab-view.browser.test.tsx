@@ -481,6 +481,10 @@ it("goes on showing why a change was refused when the keys that applied it are l
   page.getByRole("link").first().element().focus();
   await userEvent.keyboard("{/Enter}{/Control}");
   await expect.element(page.getByText("No.")).toBeVisible();
+  // From there, too, they apply it.
+  await userEvent.keyboard("{Control>}{Enter}{/Control}");
+  await expect.element(cell("new")).toBeVisible();
+  expect(onCommitChanges).toHaveBeenCalledTimes(2);
 });
 
 it("gives what is typed while rows are on their way again to the row that it was meant for", async () => {

@@ -155,6 +155,10 @@ export class ResultTabView extends Component<ResultTabViewProperties, ResultTabV
 
   private renderSet(set: ResultSet): ReactNode {
     const { onPreviewChanges } = this.props;
+    const edits = {
+      onCommit: () => void this.commitChanges(set),
+      onDiscard: () => void this.cancelEditingAndRollbackChanges(set),
+    };
     if (set.editing?.previewActive) {
       return (
         <SQLPreview
@@ -163,21 +167,14 @@ export class ResultTabView extends Component<ResultTabViewProperties, ResultTabV
           onStatementClick={(selectedRowIndex) => {
             set.edit((editing) => ({ ...editing, previewActive: false, selectedRowIndex }));
           }}
+          {...edits}
         />
       );
     }
     if (set.image) return <ImageResultView resultSet={set} />;
     // A grid is built when it is known what the rows are, and anew when a refresh brings others.
     if (set.columns.length === 0) return null;
-    return (
-      <ResultView
-        ref={this.gridRef}
-        key={set.gridKey}
-        resultSet={set}
-        onCommit={() => void this.commitChanges(set)}
-        onDiscard={() => void this.cancelEditingAndRollbackChanges(set)}
-      />
-    );
+    return <ResultView ref={this.gridRef} key={set.gridKey} resultSet={set} {...edits} />;
   }
 
   private renderStatus(set: ResultSet): ReactNode {
