@@ -728,6 +728,13 @@ it.each([
   }
 });
 
+it("names no column when it warns of a text that a query takes for an amount", () => {
+  client.run("SELECT CAST('1,5' AS DECIMAL(5, 2))");
+  expect(client.rows("SHOW WARNINGS")).toEqual([
+    ["Warning", 1292, "Incorrect decimal value: '1,5'"],
+  ]);
+});
+
 it("works out the values of the rows in their order, whichever key has found them", () => {
   client.run("CREATE TABLE u (id INT PRIMARY KEY, a INT, name VARCHAR(9), n INT, KEY (a, name))");
   client.run("INSERT INTO u VALUES (1, 9, 'one', 0), (2, 8, 'two', 0), (3, 7, 'three', 0)");

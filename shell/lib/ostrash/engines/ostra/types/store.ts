@@ -131,10 +131,10 @@ function refuseKind(
   { column, strict, warn }: StoreTarget,
   row: number,
 ) {
-  const temporal = ["date", "datetime", "time"].includes(kind);
-  const temporalError = column ? "incorrectTemporal" : "incorrectCast";
+  const isTemporal = ["date", "datetime", "time"].includes(kind);
+  const errorOfColumn = isTemporal ? "incorrectTemporal" : "incorrectValue";
   const failure = serverError(
-    temporal ? temporalError : "incorrectValue",
+    column ? errorOfColumn : "incorrectCast",
     kind,
     cut(asText(value), 64),
     column,
