@@ -15,8 +15,6 @@ import type {
 } from "../types/definitions";
 import { type ObjectName, sameName } from "../types/names";
 
-const writtenName = /^([\s(]*)(`(?:[^`]|``)*`|"(?:[^"]|"")*"|[\p{L}\p{N}_$]*)/u;
-
 /** What SQL does besides answering a value, and what that takes. Each function and statement says it of itself. */
 export interface Effects {
   /** It makes a difference how often it is worked out: the next answer is another, or it leaves something behind. */
@@ -349,12 +347,8 @@ export class Translation {
   }
 
   /** Names the table of a column, since others may get one of that name. */
-  spellTable(start: number, column: string, table: string): void {
-    // Parentheses around a name belong to it. Other texts, such as DEFAULT(price), only mention it.
-    const [, before, name] = writtenName.exec(this.sourceText.slice(start))!;
-    const place = start + before.length;
-    if (![column, quotedName(column), quoteName(column)].includes(name)) return;
-    this.spell({ start: place, end: place }, `${quotedName(table)}.`);
+  spellTable(start: number, table: string): void {
+    this.spell({ start, end: start }, `${quotedName(table)}.`);
   }
 
   /** Calls one of the functions that the server adds to SQLite. */

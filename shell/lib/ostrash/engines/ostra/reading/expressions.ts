@@ -373,7 +373,7 @@ function readNameOrCall(cursor: Cursor): ExpressionKind {
     return { kind: "call", schema, name, nameStart, arguments: readArguments(cursor) };
   }
   if (path.length > 3) cursor.fail();
-  return { kind: "column", path };
+  return { kind: "column", path, nameStart };
 }
 
 /** Reads the arguments of a call whose parenthesis has been read. */

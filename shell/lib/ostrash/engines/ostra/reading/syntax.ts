@@ -22,7 +22,7 @@ export type LiteralKind =
 
 export type ExpressionKind =
   | { kind: "literal"; value: Value; type: LiteralKind }
-  | { kind: "column"; path: string[] }
+  | { kind: "column"; path: string[]; nameStart?: number }
   | { kind: "star"; path: string[] }
   | { kind: "parameter"; index: number }
   | { kind: "variable"; name: string }

@@ -86,7 +86,7 @@ const translators: { [K in Kind]: (t: Translation, scope: Scope, node: Node<K>) 
     return { sql: writeValue(value), type: known[type], constant: value };
   },
 
-  column(t, scope, { path, start }) {
+  column(t, scope, { path, nameStart }) {
     if (path.length <= 2) {
       const parameter = path.length === 1 ? scope.parameter(path[0]) : undefined;
       const local = t.depth === 0 ? t.around.local(path.join(".")) : undefined;
@@ -101,7 +101,7 @@ const translators: { [K in Kind]: (t: Translation, scope: Scope, node: Node<K>) 
     const item = scope.aliases.get(name);
     const column = scope.itemsFirst.has(name) ? undefined : scope.column(path);
     const table = t.view && column && name ? scope.tableOf(path) : undefined;
-    if (table) t.spellTable(start, path[0], table);
+    if (table && nameStart !== undefined) t.spellTable(nameStart, table);
     const found = column ?? item;
     if (found) return found;
     scope.refuseClosed(path);

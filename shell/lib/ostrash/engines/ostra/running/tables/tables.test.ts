@@ -335,7 +335,9 @@ it("leaves a view its meaning when it is copied, and when columns come that have
   expect(client.sets("SELECT * FROM sums")[0].columns).toEqual(["id", "SUM(amount)"]);
   client.run("CREATE VIEW counts AS SELECT COUNT(*), -id AS place FROM held GROUP BY`place`");
   client.run("SET sql_mode = 'ANSI_QUOTES'");
-  client.run('CREATE VIEW plain AS SELECT "amount" FROM tools JOIN held USING ("id")');
+  client.run(
+    'CREATE VIEW plain AS SELECT (/* how many */ "amount") AS n FROM tools JOIN held USING ("id")',
+  );
   client.run("SET sql_mode = DEFAULT");
   client.run("ALTER TABLE tools ADD COLUMN place INT DEFAULT 7, ADD COLUMN amount INT");
   client.run("ALTER TABLE held ADD COLUMN place INT DEFAULT 8");
