@@ -40,6 +40,8 @@ export interface MessageOptions {
   detail?: string;
   /** Ends when a message that is no dialog no longer holds: it leaves the screen before its time. */
   until?: AbortSignal;
+  /** How long information stays that is no dialog, in milliseconds. */
+  timeout?: number;
 }
 
 export interface StatusItem {

@@ -112,8 +112,8 @@ export class PageMessages implements UiLayer {
   private async notify(
     type: NotificationType,
     text: string,
-    { until }: MessageOptions = {},
+    { timeout, until }: MessageOptions = {},
   ): Promise<unknown> {
-    return this.controls.notificationCenter()?.showNotification({ type, text, until });
+    return this.controls.notificationCenter()?.showNotification({ type, text, timeout, until });
   }
 }

@@ -59,8 +59,12 @@ it("brings a long text back that was copied part by part, and tells where", asyn
   const next = new UnsavedTexts(async () => "Shop, renamed");
   const tell = vi.spyOn(ui, "showInformationMessage").mockResolvedValue(undefined);
   await next.announce();
-  expect(tell).toHaveBeenCalledWith(expect.stringContaining('Open "Shop, renamed" to'));
+  const [message, options] = tell.mock.calls[0];
+  expect(message).toContain('Open "Shop, renamed" to');
+  expect(options?.until?.aborted).toBe(false);
   await next.reopen(page, open);
+  // It has stayed on the screen until then.
+  expect(options?.until?.aborted).toBe(true);
   expect(open).toHaveBeenCalledWith(expect.objectContaining({ content: { text: "ü" } }));
   await next.forget();
 });

@@ -30,6 +30,9 @@ type OpenedText = KeptText & { content: DocumentContent };
 /** To write longer ones, as dumps are, takes so long that who types would feel it. */
 const longText = 1_000_000;
 
+/** In milliseconds: nobody may be at the screen when the window comes back. */
+const oneWeek = 7 * 24 * 60 * 60_000;
+
 /**
  * Keeps unsaved texts on disk while they are open. They come back when the window has ended without
  * a question: killed, crashed, or with the machine.
@@ -47,6 +50,8 @@ export class UnsavedTexts {
   /** There is no room for these. The user knows, and is not told again with every key. */
   private readonly failing = new Set<string>();
   private latestUserId = -1;
+  /** Ends when what was told of texts from former windows no longer holds. */
+  private told = new AbortController();
 
   /** Texts of a connection that was deleted come back with any other one. */
   constructor(private readonly nameOf: (connectionId: number) => Promise<string | undefined>) {}
@@ -113,19 +118,25 @@ export class UnsavedTexts {
         void ui.showErrorMessage(`${text.caption}: ${errorText(error)}`);
       }
     }
+    // Others may still be waiting.
+    if (texts.length > 0) void this.announce();
   }
 
   /** Tells the user where to find what was not saved. */
   async announce(): Promise<void> {
+    this.told.abort();
+    this.told = new AbortController();
+    const { signal } = this.told;
     const lost = await this.findLost();
-    if (lost.length === 0) return;
     const places = lost.map(async ({ connectionId }) => {
       const name = await this.nameOf(connectionId);
       return name === undefined ? "any connection" : `"${name}"`;
     });
     const names = new Set(await Promise.all(places));
+    if (names.size === 0 || signal.aborted) return;
     void ui.showInformationMessage(
       `Unsaved texts were kept when the window ended. Open ${[...names].join(", ")} to continue.`,
+      { timeout: oneWeek, until: signal },
     );
   }
 
