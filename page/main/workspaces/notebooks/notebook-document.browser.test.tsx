@@ -10,15 +10,25 @@ import { NotebookDocument } from "./notebook-document";
 import { readNotebook } from "./notebook-file";
 import { notebookText } from "./saving";
 
-it("recalls what has run, and then what was being written", async () => {
+async function showNotebook(height: number) {
   const connection = await openConnection(DBType.Sqlite);
   const place = documentPlace(connection);
   Object.assign(place.page, { suppressAbout: true });
   const notebook = new NotebookDocument(place);
   const toolbar = { navigation: [], execution: [], editor: [], auxiliary: [] };
   const { unmount } = await render(
-    <div style={{ display: "flex", height: 400 }}>{notebook.render(toolbar)}</div>,
+    <div style={{ display: "flex", height }}>{notebook.render(toolbar)}</div>,
   );
+  const end = async () => {
+    await unmount();
+    await notebook.end();
+    await connection.close();
+  };
+  return { notebook, end };
+}
+
+it("recalls what has run, and then what was being written", async () => {
+  const { notebook, end } = await showNotebook(400);
   const code = () => notebook.contexts.last.code;
   await userEvent.keyboard("SELECT 1;");
   await notebook.runner.run(notebook.contexts.last);
@@ -46,20 +56,11 @@ it("recalls what has run, and then what was being written", async () => {
   expect(code()).toBe("SELECT 1;");
   await history.navigate(false);
   expect(code()).toBe("SELECT 1; -- changed");
-  await unmount();
-  await notebook.end();
-  await connection.close();
+  await end();
 });
 
 it("goes on in the text beside a result, and takes back what the side bar runs without what was typed", async () => {
-  const connection = await openConnection(DBType.Sqlite);
-  const place = documentPlace(connection);
-  Object.assign(place.page, { suppressAbout: true });
-  const notebook = new NotebookDocument(place);
-  const toolbar = { navigation: [], execution: [], editor: [], auxiliary: [] };
-  const { unmount } = await render(
-    <div style={{ display: "flex", height: 800 }}>{notebook.render(toolbar)}</div>,
-  );
+  const { notebook, end } = await showNotebook(800);
   const texts = () => [...notebook.contexts].map(({ code }) => code);
   const zones = () => document.querySelectorAll<HTMLElement>(".zoneHost:has(.resultArea)");
   await userEvent.keyboard("SELECT 1;{Control>}{Enter}{/Control}");
@@ -74,21 +75,14 @@ it("goes on in the text beside a result, and takes back what the side bar runs w
   await expect.poll(() => zones().length).toBe(2);
   await userEvent.keyboard("{Control>}z{/Control}");
   expect(texts()).toContain("-- typed");
-  await unmount();
-  await notebook.end();
-  await connection.close();
+  await end();
 });
 
 it("keeps the options of the chat open beside answers, whose button closes them", async () => {
-  const connection = await openConnection(DBType.Sqlite);
-  const place = documentPlace(connection);
-  Object.assign(place.page, { suppressAbout: true });
-  const notebook = new NotebookDocument(place);
-  const toolbar = { navigation: [], execution: [], editor: [], auxiliary: [] };
-  const { unmount } = await render(notebook.render(toolbar));
+  const { notebook, end } = await showNotebook(400);
   const isOpenIn = async (language: string) => {
     await notebook.editor.current!.switchCurrentLanguage(language);
-    return Chat.of(place.page).isOpen;
+    return Chat.of(notebook.page).isOpen;
   };
   expect([await isOpenIn("text"), await isOpenIn("sql")]).toEqual([true, false]);
   await isOpenIn("text");
@@ -97,9 +91,7 @@ it("keeps the options of the chat open beside answers, whose button closes them"
   expect(await isOpenIn("sql")).toBe(true);
   await notebook.contexts.removeAllResults();
   expect(await isOpenIn("javascript")).toBe(false);
-  await unmount();
-  await notebook.end();
-  await connection.close();
+  await end();
 });
 
 it("maximizes the rows of a file where they are: the connection may have others by that name", async () => {
