@@ -248,17 +248,49 @@ it("takes a typed number to the next row by an arrow key, which steps only from 
   ]);
 });
 
-it("takes a whole typed day to the next row by an arrow key, which steps in one of its parts", async () => {
+it.each<[string, DataType, unknown, string, unknown]>([
+  ["text", DataType.Varchar, "old", "new", "new"],
+  ["number", DataType.Int, 1, "77", 77],
+  ["amount", DataType.Decimal, "1.50", "7.25", "7.25"],
+  ["truth", DataType.Boolean, 1, "false", 0],
+  ["day", DataType.Date, "2026-03-14", "6152027", "2027-06-15"],
+  ["time", DataType.Time, "10:00:00", "0815{Backspace}0", "08:10"],
+  ["moment", DataType.DateTime, "2026-03-14 10:00:00", "061520270815", "2027-06-15 08:15"],
+  ["row of bytes", DataType.Varbinary, "QQ==", "0x42", "Qg=="],
+])(
+  "writes a %s that is typed into its own cell, whatever key ends it",
+  async (_, type, former, typed, value) => {
+    const pair = [column("1", "a", type), column("2", "b", type)];
+    const rows = [10, 11, 12, 13].map((id) => ({ 0: id, 1: former, 2: former }));
+    set.add(
+      { rows, columns: [columns[0], ...pair], executionInfo: { text: "OK, 4 records" } },
+      true,
+    );
+    await cell("10").click();
+    await userEvent.keyboard(
+      `{ArrowRight}${typed}{ArrowDown}${typed}{Enter}{ArrowDown}${typed}{Escape}{ArrowDown}` +
+        `${typed}{Tab}${typed}{ArrowUp}${typed}{Shift>}{Tab}{/Shift}{Enter}`,
+    );
+    await expect
+      .poll(() => set.rows.map((row) => [row[1], row[2]]))
+      .toEqual([
+        [value, former],
+        [value, former],
+        [former, value],
+        [value, value],
+      ]);
+  },
+);
+
+it("steps the part of a date that the user goes to, and refuses half a year", async () => {
   const day = column("1", "day", DataType.Date);
-  const days = ["2026-03-14", "2026-04-14", "2026-05-14"];
-  const rows = days.map((value, index) => ({ 0: index, 1: value }));
-  set.add({ rows, columns: [columns[0], day], executionInfo: { text: "OK, 3 records" } }, true);
+  const rows = [{ 0: 10, 1: "2026-03-14" }];
+  set.add({ rows, columns: [columns[0], day], executionInfo: { text: "OK, 1 record" } }, true);
   await cell("03/14/2026").click();
-  await userEvent.keyboard(
-    "20270106{ArrowDown}01072027{ArrowDown}01082027{ArrowLeft}{ArrowUp}{Enter}",
-  );
-  const all = () => set.rows.map((row) => row[1]);
-  await expect.poll(all).toEqual(["2027-01-06", "2027-01-07", "2027-01-09"]);
+  await userEvent.keyboard("{Enter}{ArrowRight}{ArrowUp}{Enter}");
+  expect(set.rows[0][1]).toBe("2026-03-15");
+  await userEvent.keyboard("{Enter}{ArrowRight}{ArrowRight}27{Enter}");
+  await expect.element(page.getByRole("alert")).toBeVisible();
 });
 
 it("takes a typed text to the next row by an arrow key, which first goes through its lines", async () => {

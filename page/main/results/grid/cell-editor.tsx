@@ -174,8 +174,8 @@ export class CellEditor {
     if (!edit) return true;
     const { cell, firstText, host, isTouched, previous, text } = edit;
     // A date of which only some parts are typed is no text yet: its field tells of no change.
-    const { badInput, customError } = host.querySelector("input")?.validity ?? {};
-    const isUnfinished = badInput || customError;
+    const { badInput, customError, rangeUnderflow } = host.querySelector("input")?.validity ?? {};
+    const isUnfinished = badInput || customError || (isTouched && rangeUnderflow);
     // Between its texts an input method leaves nothing, as it does when it is given up.
     if (edit.isComposed && !text && !isConfirmed) isAccepted = false;
     let accepted: { value: unknown } | undefined;
@@ -306,14 +306,12 @@ export class CellEditor {
   /** They take what is typed, as in a spreadsheet, where the control would step on to another value. */
   private readonly handleKeysFirst = (event: KeyboardEvent): void => {
     const { edit } = this;
-    const { ariaExpanded, offsetHeight, type } = event.target as HTMLInputElement;
+    const { ariaExpanded, offsetHeight } = event.target as HTMLInputElement;
     const isWithOther = event.altKey || event.ctrlKey || event.metaKey || event.shiftKey;
     if (!edit || event.isComposing || isWithOther) return;
     // They go through the entries of an open list, and the lines of a text that has several.
     const hasLines = offsetHeight > 1.5 * edit.cell.getElement().offsetHeight;
     if (ariaExpanded === "true" || hasLines) return;
-    // To another part of a date, which is stepped then.
-    if (/^Arrow(Left|Right)$/.test(event.key) && type !== "text") edit.isTyped = false;
     const step = { ArrowUp: -1, ArrowDown: 1, Enter: 0 }[event.key];
     if (step === undefined || !edit.isTyped) return;
     event.preventDefault();

@@ -1,6 +1,6 @@
 import type { ClipboardEvent, KeyboardEvent, ReactNode, RefObject, SyntheticEvent } from "react";
 import { createRef } from "react";
-import { type DateTimeInputType, KeyboardKeys } from "../../../base";
+import { DateTimeInputType, KeyboardKeys } from "../../../base";
 import { ComponentBase, type ComponentProperties } from "../../../controls";
 
 export interface DateTimeProperties extends ComponentProperties {
@@ -10,26 +10,20 @@ export interface DateTimeProperties extends ComponentProperties {
   spellCheck?: boolean;
   innerRef?: RefObject<HTMLInputElement | null>;
 
-  /** Also tells whether a whole day was typed. From single parts the arrow keys lead to another one. */
-  onChange?(event: SyntheticEvent, props: Readonly<DateTimeProperties>, isWhole: boolean): void;
+  /** Also tells whether it was written as a text. Among the parts, the arrow keys have a use. */
+  onChange?(event: SyntheticEvent, props: Readonly<DateTimeProperties>, isWritten: boolean): void;
   onConfirm?(event: KeyboardEvent, props: Readonly<DateTimeProperties>): void;
   onCancel?(event: KeyboardEvent, props: Readonly<DateTimeProperties>): void;
 }
 
+/** In its part, 27 would be the year 27. */
+const first: Partial<Record<DateTimeInputType, string>> = {
+  date: "1000-01-01",
+  "datetime-local": "1000-01-01T00:00",
+};
 const last: Partial<Record<DateTimeInputType, string>> = {
   date: "9999-12-31",
   "datetime-local": "9999-12-31T23:59:59",
-};
-
-/**
- * The keys that make clear that a text is being typed. The parts of the field know no separators, and would
- * take 1/4/2031 for a day in December.
- */
-const beginnings: Partial<Record<DateTimeInputType, RegExp>> = {
-  date: /^\d+[-/.]$/,
-  "datetime-local": /^\d+[-/.]$/,
-  // A span of time can be negative.
-  time: /^(\d+:|-)$/,
 };
 
 interface DateTimeState {
@@ -38,14 +32,15 @@ interface DateTimeState {
 }
 
 /**
- * A field for a date, a time or both. The browser gives it parts in the order of the user's language. A
- * text with separators is read as a whole: in this order, too, or as databases write it, with the year first.
+ * A field for a date, a time or both. Who types at once writes a text in place of the value, which is read as
+ * a whole. Who first goes to one of the parts that the browser gives the field changes the parts.
  */
 export class DateTime extends ComponentBase<DateTimeProperties, DateTimeState> {
   override state: DateTimeState = {};
 
   private readonly ownRef = createRef<HTMLInputElement>();
-  private typed = "";
+  /** Into a part, since the user went there. */
+  private typed?: string;
 
   constructor(props: DateTimeProperties) {
     super(props);
@@ -75,6 +70,7 @@ export class DateTime extends ComponentBase<DateTimeProperties, DateTimeState> {
         type={written === undefined ? type : "text"}
         // With seconds, and no more than four digits for the year.
         step={1}
+        min={first[type]}
         max={last[type]}
         className={this.getEffectiveClassNames(["dateTime"])}
         value={written ?? value}
@@ -83,7 +79,7 @@ export class DateTime extends ComponentBase<DateTimeProperties, DateTimeState> {
         onKeyDown={this.handleKeyDown}
         onKeyPress={this.handleKeyPress}
         onPaste={this.handlePaste}
-        onPointerDown={this.forgetTyped}
+        onPointerDown={this.enterPart}
         {...this.unhandledProperties}
       />
     );
@@ -96,7 +92,7 @@ export class DateTime extends ComponentBase<DateTimeProperties, DateTimeState> {
   private readonly handleChange = (event: SyntheticEvent<HTMLInputElement>): void => {
     const { value } = event.currentTarget;
     if (this.state.written === undefined) {
-      this.props.onChange?.(event, { ...this.props, value }, /^\d{8}$/.test(this.typed));
+      this.props.onChange?.(event, { ...this.props, value }, false);
       return;
     }
     // Whoever looks at the text itself would see it with its own separators.
@@ -120,10 +116,13 @@ export class DateTime extends ComponentBase<DateTimeProperties, DateTimeState> {
 
   /** Also the key that has opened the field: it went down elsewhere. */
   private readonly handleKeyPress = (event: KeyboardEvent<HTMLInputElement>): void => {
-    this.typed += event.key;
-    const { type } = this.props;
-    const text = beginnings[type]?.test(this.typed) ? this.typed : dayOfDigits(this.typed, type);
-    if (this.state.written !== undefined || !text) return;
+    if (this.state.written !== undefined || event.key.length > 1) return;
+    const text = (this.typed ?? "") + event.key;
+    // The parts know no separators, and would take 1/14/2031 for a day in November.
+    if (this.typed !== undefined && !/^\d+[-/.:]$/.test(text)) {
+      this.typed = text;
+      return;
+    }
     event.preventDefault();
     this.write(event, text);
   };
@@ -131,9 +130,11 @@ export class DateTime extends ComponentBase<DateTimeProperties, DateTimeState> {
   private readonly handleKeyDown = (event: KeyboardEvent<HTMLInputElement>): void => {
     const { onCancel, onConfirm } = this.props;
     const current = { ...this.props, value: event.currentTarget.value };
-    if (event.key === "Backspace") this.typed = this.typed.slice(0, -1);
-    // They lead to other parts.
-    else if (/^(Arrow|Tab)/.test(event.key)) this.forgetTyped();
+    const isDeleted = /^(Backspace|Delete)$/.test(event.key);
+    if (isDeleted && this.typed === undefined && this.state.written === undefined) {
+      event.preventDefault();
+      this.write(event, "");
+    } else if (isDeleted || event.key.startsWith("Arrow")) this.enterPart();
     // The browser would select the texts around the parts, or open a list in which Enter chooses this moment.
     const isSelectAll = (event.ctrlKey || event.metaKey) && event.key === KeyboardKeys.A;
     const isForText = isSelectAll || event.key === KeyboardKeys.Space;
@@ -142,25 +143,21 @@ export class DateTime extends ComponentBase<DateTimeProperties, DateTimeState> {
     if (event.key === KeyboardKeys.Escape) onCancel?.(event, this.props);
   };
 
-  private readonly forgetTyped = (): void => {
+  private readonly enterPart = (): void => {
     this.typed = "";
   };
 }
 
-/** A day written as 20311224. Nobody means 2/03/1224, and with the year last no day of our times looks so. */
-function dayOfDigits(typed: string, type: DateTimeInputType): string | undefined {
-  const [, ...parts] = /^((?:19|20)\d\d)(\d\d)(\d\d)$/.exec(typed) ?? [];
-  const text = parts.join("-");
-  return type !== "time" && momentOf(text, type) ? text : undefined;
-}
-
 /** The moment that a text means, as fields and databases write it. Nothing when it is not whole. */
 function momentOf(written: string, type: DateTimeInputType): string | undefined {
-  const text = written.trim();
+  // Some keyboards write wide digits.
+  const text = written.normalize("NFKC").trim();
   if (text === "") return text;
   if (type === "time") return timeOf(text);
-  const [, day = "", clock = "00:00"] = /^([\d/.-]+)(?:[ T]+(.+))?$/.exec(text) ?? [];
-  const date = dateOf(day);
+  // A time in digits may follow at once.
+  const parts = text.replace(/^(\d{8})(?=(\d\d){2,3}\D*$)/, "$1 ");
+  const [, day = "", clock = "00:00"] = /^([\d/.-]+)(?:[ T]+(.+))?$/.exec(parts) ?? [];
+  const date = /^\d+$/.test(day) ? dateOfDigits(day) : dateOf(day);
   const time = timeOf(clock);
   if (!date || !time) return undefined;
   const moment = type === "date" ? date : `${date}T${time}`;
@@ -176,7 +173,18 @@ function dateOf(text: string): string | undefined {
   const order = isYearFirst ? dateParts : ownOrder;
   const [year, ...rest] = dateParts.map((part) => numbers[order.indexOf(part)] ?? "");
   const isWhole = numbers.length === 3 && year.length === 4;
-  return isWhole ? [year, ...rest.map((part) => part.padStart(2, "0"))].join("-") : undefined;
+  const date = [year, ...rest.map((part) => part.padStart(2, "0"))].join("-");
+  return isWhole && DateTime.canShow(DateTimeInputType.Date, date) ? date : undefined;
+}
+
+/** The one day that digits alone can mean: 1112031 is one in January or in November. */
+function dateOfDigits(digits: string): string | undefined {
+  const dates = digitForms.flatMap((form) => {
+    const numbers = form.exec(digits)?.slice(1) ?? [];
+    return dateOf(numbers.join(ownSeparator)) ?? [];
+  });
+  const [date, ...others] = new Set(dates);
+  return others.length === 0 ? date : undefined;
 }
 
 const dateParts = ["year", "month", "day"];
@@ -188,9 +196,28 @@ const ownOrder = ownParts
   .filter((type) => dateParts.includes(type));
 const ownSeparator = ownParts.find(({ type }) => type === "literal")!.value.trim();
 
+/** Years of our times: in others, the digits could also be a day and a month. */
+const digitForms = [dateParts, ownOrder].flatMap((order) =>
+  [
+    [2, 2],
+    [1, 2],
+    [2, 1],
+  ].map(([month, day]) => {
+    const forms: Record<string, string> = {
+      year: "((?:1[6-9]|2\\d)\\d\\d|9999)",
+      month: `(\\d{${month}})`,
+      day: `(\\d{${day}})`,
+    };
+    return new RegExp(`^${order.map((part) => forms[part]).join("")}$`);
+  }),
+);
+
 /** Of a day's 24 hours, unless the text says which half it means. */
 function timeOf(text: string): string | undefined {
-  const [, sign, hours, rest, half] = wholeTime.exec(text) ?? [];
+  const parts = text.replace(/^(-?\d\d?)(\d\d)(\d\d)?(?![\d:])/, (_, ...numbers) => {
+    return numbers.slice(0, 3).filter(Boolean).join(":");
+  });
+  const [, sign, hours, rest, half] = wholeTime.exec(parts) ?? [];
   if (!hours) return undefined;
   const hour = half ? (Number(hours) % 12) + (/p/i.test(half) ? 12 : 0) : hours;
   return sign + String(hour).padStart(2, "0") + rest;

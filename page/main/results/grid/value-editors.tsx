@@ -28,7 +28,7 @@ export function valueEditor(kind: ColumnKind, view: EditorView): ReactNode {
         aria-label={name}
         type={moment}
         value={text.replace(" ", "T")}
-        onChange={(_event, { value: typed = "" }, isWhole) => change(typed, isWhole)}
+        onChange={(_event, { value: typed = "" }, isWritten) => change(typed, isWritten)}
         onConfirm={() => accept()}
         onCancel={cancel}
       />
