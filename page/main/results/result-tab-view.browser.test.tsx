@@ -330,8 +330,11 @@ it("takes the first letter from an input method, and goes on in the same field",
   await cell("row 4").click();
   await cell("row 3").click();
   await cdp().send("Input.insertText", { text: "é" });
-  await userEvent.keyboard("t{Enter}");
-  await expect.poll(texts).toEqual(["row 1", "한글 1", "ét", "row 4", "row 5"]);
+  await userEvent.keyboard("t{ArrowDown}");
+  await compose("á");
+  await cdp().send("Input.insertText", { text: "á" });
+  await userEvent.keyboard("n{ArrowDown}b{Enter}");
+  await expect.poll(texts).toEqual(["row 1", "한글 1", "ét", "án", "b"]);
 });
 
 it("shows a text in one line while it is typed, beside the headers of its columns", async () => {

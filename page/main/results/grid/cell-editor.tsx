@@ -281,10 +281,9 @@ export class CellEditor {
     const { type, value } = target as HTMLInputElement;
     // Behind the last line the browser keeps one more.
     if (edit.isComposed) edit.text = composedText(edit.host).textContent.replace(/\n$/, "");
-    else if (type === "text" || type === "textarea")
-      Object.assign(edit, { text: value, isTyped: true });
+    else if (type === "text" || type === "textarea") edit.text = value;
     else return;
-    edit.isTouched = true;
+    Object.assign(edit, { isTouched: true, isTyped: true });
   };
 
   private readonly handleScroll = ({ target }: Event): void => {
@@ -329,11 +328,6 @@ export class CellEditor {
       event.preventDefault();
       event.stopPropagation();
       this.end(false);
-    }
-    if (event.key === "Enter" && !event.shiftKey && this.edit?.isComposed) {
-      event.preventDefault();
-      event.stopPropagation();
-      this.end(true, true);
     }
     if (event.key !== "Tab" || !this.edit) return;
     event.preventDefault();
