@@ -98,14 +98,19 @@ export class CurrentCell {
 
     // Scrolling, or in a new size, the grid component draws its rows anew, and the focus goes.
     let hadFocus = false;
+    const isOnCell = () => {
+      return document.activeElement !== area && area.contains(document.activeElement);
+    };
     const note = () => {
-      hadFocus = area.contains(document.activeElement);
+      hadFocus = isOnCell() || this.cellOutOfView !== undefined;
     };
     const restore = () => {
-      if (hadFocus && !area.contains(document.activeElement)) this.focus();
+      if (hadFocus && !isOnCell()) this.focus();
     };
     area.addEventListener("scroll", note, { capture: true });
-    area.addEventListener("scroll", restore);
+    // The grid component listens to the area later than this, and draws then.
+    grid.on("scrollVertical", restore);
+    grid.on("scrollHorizontal", restore);
     grid.on("renderStarted", note);
     grid.on("renderComplete", restore);
     // Coming back by Shift+Tab must not meet the area once more.
@@ -186,11 +191,18 @@ export class CurrentCell {
     };
   }
 
+  /** The cell that scrolling has taken out of view, while the rows have its focus. */
+  get cellOutOfView(): CellComponent | undefined {
+    const cell = document.activeElement === this.area ? this.cell : undefined;
+    return cell?.getElement().isConnected ? undefined : cell;
+  }
+
   private get cell(): CellComponent | undefined {
     const { place } = this;
     const row = place && this.rows.at(place.row + 1);
     const column = place && this.columns[place.column];
-    return row && column && row.getCell(column);
+    // A column that is just being replaced has no cells.
+    return (row && column && row.getCell(column)) || undefined;
   }
 
   private remember(cell: CellComponent): void {

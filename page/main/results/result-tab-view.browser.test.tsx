@@ -431,6 +431,27 @@ it("takes what is typed after a way to cells far beside the view, also in a new 
   expect([set.rows[0][59], set.rows[1][0], set.rows[2][0]]).toEqual(["again", "first", "new"]);
 });
 
+it("types into a cell that was scrolled out of view, and keeps a text there that it refuses", async () => {
+  set.add({ rows: rows(6, 95) });
+  const area = document.querySelector(".resultGrid .tabulator-tableholder")!;
+  const scrollAway = () => {
+    area.scrollTop = 1500;
+    return area.scrollTop;
+  };
+  await cell("1").click();
+  await expect.poll(scrollAway).toBe(1500);
+  await expect.element(cell("row 66")).toBeVisible();
+  await userEvent.keyboard("77{Enter}");
+  expect([set.rows[0][0], area.scrollTop]).toEqual([77, 0]);
+  await userEvent.keyboard("12a");
+  scrollAway();
+  await expect.element(page.getByRole("alert")).toBeVisible();
+  expect([document.activeElement?.matches(".cellEditorHost input"), area.scrollTop]).toEqual([
+    true,
+    0,
+  ]);
+});
+
 it("opens a text of many lines in a dialog", async () => {
   const [first, second] = rows(1, 2);
   const text = "line\n".repeat(2000);

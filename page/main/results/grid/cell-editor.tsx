@@ -192,8 +192,8 @@ export class CellEditor {
         this.draw();
         this.focus();
         // It hangs below the cell, which can be in the last row, as in each new one.
-        const problem = host.querySelector(".cellProblem");
-        problem?.scrollIntoView({ block: "nearest", inline: "nearest" });
+        for (const element of [host.querySelector(".cellProblem"), host])
+          element?.scrollIntoView({ block: "nearest", inline: "nearest" });
         return false;
       }
     }
@@ -298,8 +298,8 @@ export class CellEditor {
       field.left < view.right &&
       field.bottom > view.top &&
       field.top < view.bottom;
-    // What cannot be taken has nobody left to mend it.
-    if (!isSeen && !this.end(true)) this.end(false);
+    // What cannot be taken comes back into view.
+    if (!isSeen) this.end(true);
   };
 
   /** They take what is typed, as in a spreadsheet, where the control would step on to another value. */

@@ -484,8 +484,10 @@ export class ResultView extends Component<ResultViewProperties> {
     const isCommand = isMac ? metaKey : ctrlKey;
     // Typing and pasting replace the value of the cell: by then its editor has the focus, and takes the key.
     if (isTyped(event) || (isCommand && !altKey && key.toLowerCase() === "v")) {
-      const { focusedCell: cell } = this;
-      if (cell && this.canEdit(cell)) cell.edit();
+      const cell = this.focusedCell ?? this.gridRef.current?.cellOutOfView;
+      if (!cell || !this.canEdit(cell)) return;
+      this.gridRef.current?.goTo(cell);
+      cell.edit();
       return;
     }
     const { onCommit, onDiscard } = this.props;
