@@ -191,6 +191,11 @@ export class CurrentCell {
     };
   }
 
+  /** The rows take the focus. Arrow keys go on from the cell, but nothing is typed into it. */
+  leave(): void {
+    this.area.focus({ preventScroll: true });
+  }
+
   /** The cell that scrolling has taken out of view, while the rows have its focus. */
   get cellOutOfView(): CellComponent | undefined {
     const cell = document.activeElement === this.area ? this.cell : undefined;
@@ -276,6 +281,8 @@ export class CurrentCell {
     const next = place ? nextCell(event, place, size) : this.start;
     if (!next || size.rows === 0 || (!place && !event.key.startsWith("Arrow"))) return;
     event.preventDefault();
+    const isSame = next.row === place?.row && next.column === place.column;
+    if (isSame && event.target === this.area && !this.cellOutOfView) return;
     if (shiftKey && key !== KeyboardKeys.Tab && place) this.selectRows(place.row, next.row);
     else this.anchor = undefined;
     this.moveTo(next);

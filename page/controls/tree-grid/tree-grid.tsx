@@ -312,6 +312,11 @@ export class TreeGrid extends ComponentBase<TreeGridProperties> {
     this.ready?.currentCell?.goTo(cell);
   }
 
+  /** The rows take the focus. Arrow keys go on from the cell, but nothing is typed into it. */
+  leaveCell(): void {
+    this.ready?.currentCell?.leave();
+  }
+
   async addRow(data: RowData): Promise<void> {
     this.ready?.loading.addNow(data);
   }

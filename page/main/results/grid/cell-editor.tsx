@@ -40,6 +40,8 @@ export interface EditedCells {
   canEdit(cell: CellComponent): boolean;
   /** Brings a cell into view and gives it the focus. */
   goTo(cell: CellComponent): void;
+  /** Where there is no further row. */
+  leave(): void;
   onStart(): void;
   onEnd(edit: EndedEdit): void;
 }
@@ -319,6 +321,8 @@ export class CellEditor {
     if (!this.end(true, step === 0) || step === 0) return;
     const row = step < 0 ? cell.getRow().getPrevRow() : cell.getRow().getNextRow();
     if (row) this.cells.goTo(row.getCell(cell.getColumn()));
+    // What is typed next is no longer meant for this cell.
+    else this.cells.leave();
   };
 
   private readonly handleKeys = (event: KeyboardEvent): void => {

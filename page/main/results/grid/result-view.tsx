@@ -86,6 +86,10 @@ export class ResultView extends Component<ResultViewProperties> {
         : areEqualValues(value, cell.getValue()),
     canEdit: (cell) => this.canEdit(cell),
     goTo: (cell) => this.gridRef.current!.goTo(cell),
+    leave: () => {
+      this.gridRef.current!.leaveCell();
+      ui.setStatusBarMessage("There is no further row.", 5000);
+    },
     onStart: () => this.set.editing || this.set.isOnItsWay || this.set.edit(),
     onEnd: ({ accepted, cell, previous }) => {
       if (accepted) {
