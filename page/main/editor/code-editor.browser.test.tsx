@@ -242,7 +242,10 @@ it.each([
   ["SELECT ({Enter}f(1)", "SELECT (\n    f(1)\n)"],
   ["SELECT ({Enter}-- 1) first{Enter}f(1)", "SELECT (\n    -- 1) first\n    f(1)\n)"],
   ["SELECT ({Enter}':)',{Enter}f(1){Enter})", "SELECT (\n    ':)',\n    f(1)\n)"],
-])("has each bracket once where several lines are typed between two: %s", async (keys, text) => {
+  ["SELECT ({Enter}'('{Enter})", "SELECT (\n    '('\n)"],
+  // One that is missing is no added one.
+  ["ROUND(a){ArrowLeft}{ArrowLeft}SUM({ArrowRight})", "ROUND(SUM(a))"],
+])("has each bracket as often as it is typed: %s", async (keys, text) => {
   const state = createEditorState("", "ostra", { tabId: "test" });
   const { end } = await showEditor(state);
   // They say what a bracket is.
@@ -257,8 +260,10 @@ it.each([
   ["ostra", "NO_BACKSLASH_ESCAPES", String.raw`SELECT 'C:\'`],
   ["sql", "", String.raw`SELECT 'C:\'`],
   ["sql", "", "SELECT f(a, ' (', b, '))')"],
+  ["ostra", "", "SELECT `(x`, f(1) -- as (b"],
+  ["javascript", "", "f('(', `(`) // as (b"],
 ])(
-  "has the quote once that ends a text behind a backslash or a bracket: %s %s",
+  "adds nothing within a text, a name or a comment, nor a second quote at its end: %s %s",
   async (language, sqlMode, text) => {
     const state = createEditorState("", language, { tabId: "test", sqlMode });
     const { editor, end } = await showEditor(state);

@@ -35,7 +35,7 @@ import "./events";
 import "./code-editor.css";
 import { followReadersOnly } from "./reader-caret";
 import { followTabKey } from "./tab-key";
-import { addBracketsAtOnce, replaceAddedBrackets } from "./typed-brackets";
+import { addBracketsAtOnce, followTypedBrackets } from "./typed-brackets";
 
 export interface CodeEditorProperties extends ComponentProperties, EditorLook, RunCallbacks {
   savedState: EditorState;
@@ -155,7 +155,7 @@ export class CodeEditor extends ComponentBase<CodeEditorProperties> {
       component.onDidFocusEditorText(this.followLanguage),
       component.onDidPaste(({ range }) => this.divideAt(range)),
       addBracketsAtOnce(component),
-      ...replaceAddedBrackets(component),
+      ...followTypedBrackets(component),
       ...followReadersOnly(component),
       followTabKey(component),
       goOnWithText(component),

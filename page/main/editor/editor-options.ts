@@ -93,8 +93,6 @@ export function editorOptions(
     lineNumbers: look.lineNumbers ?? codeEditorDefaults.lineNumbers,
     lineNumbersMinChars: isMixed ? 5 : 4,
     lineDecorationsWidth: look.lineDecorationsWidth ?? (isMixed ? 49 : 20),
-    // Also where a suggestion has brought the bracket.
-    autoClosingOvertype: "always",
     // A text may hold any of them. The editor would ask, and take them out.
     unusualLineTerminators: "off",
     // Only what the user has chosen: see `followChosenSuggestion`.

@@ -1,66 +1,92 @@
-import type { editor, IDisposable, Position, Range, Selection } from "monaco-editor";
+import type { editor, IDisposable, IEvent, Position } from "monaco-editor";
+import { SQLExecutionContext } from "./blocks/sql-execution-context";
 import type { EditorModel } from "./editor-model";
 import { monaco } from "./monaco";
+import { endsInText } from "./services/worker-requests";
+
+/** Tells of what is typed before it is in the text, and after it. */
+type TypingComponent = editor.ICodeEditor & Record<"onWillType" | "onDidType", IEvent<string>>;
 
 /**
- * The editor adds the closing bracket to an opening one. After Enter between the two it stands on a line
- * of its own, and who types it himself at the end, as one does without looking, would have it twice. So
- * would who ends a text with a backslash, behind which the editor takes each quote for one of the text, or
- * with a bracket, which often stands alone there.
+ * The editor adds the closing bracket or quote to an opening one, and goes over it when the user types it
+ * himself, as one does without looking. This keeps it from adding any within a text, and from going over a
+ * bracket where another is missing. And it finds the added one also behind a line break or a backslash.
  */
-export function replaceAddedBrackets(component: editor.ICodeEditor): IDisposable[] {
-  /** Marks from the opening bracket to the added one. They last while the caret is between them. */
+export function followTypedBrackets(component: editor.ICodeEditor): IDisposable[] {
+  const { onDidType, onWillType } = component as TypingComponent;
+  /** Marks from opening to closing brackets between which something is typed, as long as the caret is there. */
   let pairs: string[] = [];
-  const rangeOf = (id: string) => component.getModel()?.getDecorationRange(id);
-  const forget = (ids: string[]) => {
-    component.getModel()?.deltaDecorations(ids, []);
-    pairs = pairs.filter((id) => !ids.includes(id));
-  };
+  /** The end of the added one that the typed one replaces. */
+  let replaced: Position | undefined;
+  const rangeOf = (id = "") => component.getModel()?.getDecorationRange(id);
 
-  /** Undone together with the key. */
-  const apply = ({ edit, selections }: Change) => {
-    component.popUndoStop();
-    component.executeEdits("replaceAddedBracket", [edit], selections);
-  };
-
-  const follow = (text: string): void => {
+  const prepare = (typed: string): void => {
+    replaced = undefined;
     const model = component.getModel();
     const caret = component.getPosition();
-    if (!model || !caret || component.getSelections()?.length !== 1) return;
-    const range = madePair(text, model, caret);
-    if (range) {
+    if (!model || !caret) return;
+    const { column, lineNumber } = caret;
+    const line = model.getLineContent(lineNumber);
+    const [before, behind] = [line[column - 2], line[column - 1]];
+    if (["()", "[]", "{}"].includes(`${before}${behind}`)) {
+      const range = new monaco.Range(lineNumber, column - 1, lineNumber, column + 1);
       pairs.push(...model.deltaDecorations([], [{ range, options: { stickiness: 1 } }]));
+    }
+    if (!/^['"`()[\]{}]$/.test(typed)) return;
+    const isText = isInText(model, caret);
+    const isClosing = /[)\]}]/.test(typed);
+    const pair = isClosing ? rangeOf(pairs.at(-1)) : undefined;
+    const within = pair && model.getValueInRange(pair.setEndPosition(lineNumber, column)).slice(1);
+    const isMissing = isClosing && (isText || lacksBracket(within ?? line));
+    component.updateOptions({
+      autoClosingBrackets: isText ? "never" : "languageDefined",
+      autoClosingQuotes: isText ? "never" : "languageDefined",
+      autoClosingOvertype: isMissing ? "never" : "always",
+    });
+    if (isMissing || component.getSelections()?.length !== 1) return;
+    if (pair) {
+      const rest = model.getValueInRange(pair.setStartPosition(lineNumber, column), 1);
+      if (/^\s*\n\s*.$/.test(rest) && rest.endsWith(typed)) replaced = pair.getEndPosition();
+    } else if (isText && before === "\\" && behind === typed && !isInText(model, caret, typed)) {
+      replaced = caret.delta(0, 2);
+    }
+  };
+
+  const finish = (typed: string): void => {
+    // Backspace takes both of a pair only where they are added.
+    component.updateOptions({
+      autoClosingBrackets: "languageDefined",
+      autoClosingQuotes: "languageDefined",
+    });
+    const model = component.getModel();
+    const caret = component.getPosition();
+    if (!model || !caret || !replaced) return;
+    const { lineNumber } = caret;
+    const range = monaco.Range.fromPositions(caret, replaced);
+    // Undone together with the key.
+    component.popUndoStop();
+    if (model.getLineContent(lineNumber).trim() !== typed) {
+      component.executeEdits("typedBracket", [{ range, text: "" }]);
       return;
     }
-    const last = pairs.at(-1);
-    const pair = last && rangeOf(last);
-    if (!pair) return;
-    if (/^(\(\)|\[\]|\{\})$/.test(text)) {
-      const { column, lineNumber } = caret;
-      const added = new monaco.Range(lineNumber, column, lineNumber, column + 1);
-      const around = added.setStartPosition(lineNumber, column - 1);
-      // Who pastes both has the caret behind them.
-      const isTyped = model.getValueInRange(around) === text && pair.containsRange(added);
-      const isInText = /^['"]/.test(model.getValueInRange(pair));
-      if (isTyped && isInText) apply({ edit: { range: added, text: "" } });
-      return;
-    }
-    const replace = /^['"]$/.test(text) ? withoutAddedQuote : withoutAddedBracket;
-    const change = replace(text, model, caret, pair);
-    if (!change) return;
-    forget([last]);
-    apply(change);
+    // On a line of its own it stands where the added one does, below the line that it closes.
+    const { column, lineNumber: end } = replaced;
+    const text = model.getLineContent(end).slice(0, column - 1);
+    const whole = range.setStartPosition(lineNumber, 1);
+    const after = new monaco.Selection(lineNumber, column, lineNumber, column);
+    component.executeEdits("typedBracket", [{ range: whole, text }], [after]);
   };
 
   return [
-    component.onDidChangeModelContent(({ changes, isRedoing, isUndoing }) => {
-      const [change] = changes;
-      // The caret follows the text only after this.
-      if (changes.length === 1 && !isRedoing && !isUndoing)
-        queueMicrotask(() => follow(change.text));
-    }),
+    onWillType(prepare),
+    onDidType(finish),
     component.onDidChangeCursorPosition(({ position }) => {
-      if (pairs.length > 0) forget(pairs.filter((id) => !rangeOf(id)?.containsPosition(position)));
+      const left = pairs.filter(
+        (id) => !rangeOf(id)?.strictContainsRange(monaco.Range.fromPositions(position)),
+      );
+      if (left.length === 0) return;
+      component.getModel()?.deltaDecorations(left, []);
+      pairs = pairs.filter((id) => !left.includes(id));
     }),
     component.onDidChangeModel(() => {
       pairs = [];
@@ -84,81 +110,32 @@ type ReadingModel = editor.ITextModel & {
   tokenization: { tokenizeIfCheap(lineNumber: number): void };
 };
 
-/** What the editor makes of Enter between two brackets: an indented line, and another for the second. */
-const dividedPair = /^\n[ \t]*\n[ \t]*$/;
+/** In characters. To read more would take longer than a key may. */
+const longestRead = 50_000;
 
-/** Two quotes, or brackets that were just divided. */
-function madePair(text: string, model: editor.ITextModel, { column, lineNumber }: Position) {
-  if (/^(['"])\1$/.test(text)) {
-    return new monaco.Range(lineNumber, column - 1, lineNumber, column + 1);
-  }
-  const isInside = lineNumber > 1 && lineNumber < model.getLineCount();
-  if (!isInside || !dividedPair.test(text)) return undefined;
-  const start = model.getPositionAt(model.getOffsetAt({ lineNumber, column: 1 }) - 2);
-  const opening = /[([{]*$/.exec(model.getLineContent(lineNumber - 1))![0];
-  const closing = /^\s*[)\]}]*/.exec(model.getLineContent(lineNumber + 1))![0];
-  const count = Math.min(opening.length, closing.trim().length);
-  const end = closing.length - closing.trim().length + count + 1;
-  return new monaco.Range(start.lineNumber, start.column, lineNumber + 1, end);
+/** Whether a position lies within a text, a quoted name or a comment, also behind what is typed there. */
+function isInText(model: EditorModel, position: Position, typed = ""): boolean {
+  const block = model.executionContexts?.contextFromPosition(position);
+  if (!block) return false;
+  const { lineNumber: line } = position;
+  const end = block.getOffsetAt(block.toLocal(position));
+  const isSql = block instanceof SQLExecutionContext;
+  const statements = isSql ? block.statementsInLines(line, line) : [];
+  const { start = 0 } = statements.findLast((each) => each.start <= end) ?? {};
+  if (end - start > longestRead) return true;
+  const text = block.read(start, end) + typed;
+  if (isSql) return endsInText(block.dialect, text);
+  const [last] = monaco.editor.tokenize(`${text}x`, block.language).at(-1)!.slice(-1);
+  return /comment|regexp|string/.test(last.type);
 }
 
-interface Change {
-  edit: editor.IIdentifiedSingleEditOperation;
-  /** None when the caret stays. */
-  selections?: Selection[];
-}
-
-/** A quote behind backslashes takes the place of the added one when it ends the text. */
-function withoutAddedQuote(
-  text: string,
-  model: EditorModel,
-  caret: Position,
-  pair: Range,
-): Change | undefined {
-  const { column, lineNumber } = caret;
-  const added = new monaco.Range(lineNumber, column, lineNumber, column + 1);
-  if (
-    !pair.getEndPosition().equals(added.getEndPosition()) ||
-    model.getValueInRange(added) !== text
-  )
-    return undefined;
-  const [backslashes] = /\\*$/.exec(model.getLineContent(lineNumber).slice(0, column - 2))!;
-  const contexts = model.executionContexts;
-  // To SQLite it is a sign like any other, and to a server that was told so.
-  const language = contexts?.contextFromPosition(caret)?.language;
-  const isPlain =
-    language === "sql" ||
-    (language === "ostra" && /\bNO_BACKSLASH_ESCAPES\b/i.test(contexts!.surroundings.sqlMode));
-  if (backslashes === "" || (backslashes.length % 2 === 1 && !isPlain)) return undefined;
-  return { edit: { range: added, text: "" } };
-}
-
-/** In them a bracket is a sign like any other, in whatever language. */
-const textsAndComments =
-  /(['"`])(?:\\.|[^\\'"`]+|(?!\1)[^\\])*\1?|\/\*.*?(?:\*\/|$)|(?:--(?=\s)|#|\/\/)[^\n]*/gs;
-
-/** A bracket takes the place of the added one when nothing but blank lines lies between them. */
-function withoutAddedBracket(
-  text: string,
-  model: editor.ITextModel,
-  caret: Position,
-  pair: Range,
-): Change | undefined {
-  if (!/^\s*[)\]}]$/.test(text)) return undefined;
-  const end = pair.getEndPosition();
-  const range = monaco.Range.fromPositions(caret, end);
-  const behind = model.getValueInRange(range, 1);
-  if (!/^\s*\n\s*[)\]}]+$/.test(behind) || behind.trim()[0] !== text.trim()) return undefined;
-  // It may close another one, as in "char(10)", or belong to a comment.
-  const between = model.getValueInRange(pair.setEndPosition(caret.lineNumber, caret.column));
-  const before = between.replace(textsAndComments, "");
-  if (before.split(/[([{]/).length > before.split(/[)\]}]/).length) return undefined;
-  const typed = model.getLineContent(caret.lineNumber).trim();
-  if (typed !== text.trim()) return { edit: { range, text: "" } };
-  // On a line of its own it stands where the added one does, below the line that it closes.
-  const indentation = /^\s*/.exec(model.getLineContent(end.lineNumber))![0];
-  const line = range.setStartPosition(caret.lineNumber, 1);
-  const column = indentation.length + 2;
-  const after = new monaco.Selection(caret.lineNumber, column, caret.lineNumber, column);
-  return { edit: { range: line, text: `${indentation}${typed}` }, selections: [after] };
+/** Whether an opening bracket has no closing one, but for those in texts and comments. */
+function lacksBracket(text: string): boolean {
+  if (text.length > longestRead) return false;
+  const code = text.replace(/(['"`]).*?\1|(?:--\s|#|\/\/).*/g, "");
+  const open = (code.match(/[()[\]{}]/g) ?? []).reduce(
+    (count, bracket) => Math.max(count + ("([{".includes(bracket) ? 1 : -1), 0),
+    0,
+  );
+  return open > 0;
 }
