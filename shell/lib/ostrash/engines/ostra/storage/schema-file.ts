@@ -15,7 +15,6 @@ export class SchemaFile {
   private knownVersion = -1n;
 
   constructor(
-    readonly schema: string,
     readonly path: string,
     /** The session's own connection and what it calls the file, while it has it at hand. */
     private readonly own: () => { database: Database.Database; alias: string } | undefined,

@@ -132,6 +132,7 @@ export class Schemas {
           return work();
         } catch (error) {
           if (!(error instanceof BeginAnew)) throw error;
+          this.server.forget();
           onAnew();
         }
       }
@@ -143,8 +144,10 @@ export class Schemas {
   /** Lets the statement begin anew unless all definitions are still those that it has read. */
   check(): void {
     for (const [file, version] of this.seen ?? []) {
-      const isThere = this.pathOf(file.schema) === file.path;
-      if (!isThere || file.version !== version) throw new BeginAnew();
+      const isThere = () => this.all().some((row) => this.files.get(row.file) === file);
+      if (file.version !== version || !this.server.lookUp(`file ${file.path}`, isThere)) {
+        throw new BeginAnew();
+      }
     }
   }
 
@@ -214,7 +217,7 @@ export class Schemas {
         if (!attached || this.database.inTransaction) return undefined;
         return { database: this.database, alias: quoteName(attached.alias) };
       };
-      file = new SchemaFile(row.name, path, own, (asked) => this.seen?.get(asked));
+      file = new SchemaFile(path, own, (asked) => this.seen?.get(asked));
       this.files.set(row.file, file);
     }
     if (this.seen && !this.seen.has(file)) this.seen.set(file, file.version);
