@@ -1,5 +1,5 @@
 import { serverError } from "../errors";
-import { isTemporal, temporalText } from "../pieces/comparisons";
+import { isFreeText, isTemporal, temporalText } from "../pieces/comparisons";
 import { decimalType, type Piece, quoteText, type Translation, types } from "../pieces/translation";
 import { type ColumnType, familyOf, type Value } from "../types/column-type";
 import { packed, readDecimal } from "../types/decimal";
@@ -52,6 +52,10 @@ const numberOf = (read: (moment: Moment) => number): ServerFunction => ({
   },
 });
 
+/** Where a strict change makes a date of a text, it refuses one that is none, instead of storing NULL. */
+const certain = (value: string, t: Translation, { type }: Piece) =>
+  t.isStrictChange && isFreeText(type) ? t.call("certain_moment", value) : value;
+
 /** The same, which SQLite itself cuts out of a column: there it always has its place. */
 const placed = (
   name: string,
@@ -60,9 +64,11 @@ const placed = (
   known: ServerFunction,
 ): ServerFunction => ({
   ...known,
-  sql([value], t, [{ column, type }]) {
+  sql([value], t, [piece]) {
+    const { column, type } = piece;
     const isPlaced = column && isTemporal(type) && familyOf(type!) !== "time";
-    if (!isPlaced) return t.call(name, value);
+    // A time of day can stand without a date.
+    if (!isPlaced) return t.call(name, from < 12 ? certain(value, t, piece) : value);
     const cut = `substr(${value}, ${from}, ${length})`;
     return known.type === date ? cut : `CAST(${cut} AS INTEGER)`;
   },
@@ -387,7 +393,8 @@ const adding = (sign: 1 | -1): ServerFunction => ({
   type: ([value, interval]) => movedType(value, withUnit(interval.sql), interval),
   sql([value, interval], t, [piece, amount]) {
     const digits = movedDigits(movedType(piece, withUnit(interval), amount));
-    return t.call("add_interval", value, withUnit(interval), String(sign), ...digits);
+    const moment = certain(value, t, piece);
+    return t.call("add_interval", moment, withUnit(interval), String(sign), ...digits);
   },
 });
 
@@ -750,6 +757,13 @@ export const dateHelpers: FunctionTable = {
     takes: "moment",
     run: ([value, amount, unit, sign, digits]) =>
       addedInterval(value, amount, asText(unit), Number(sign), digits && Number(digits)),
+  },
+  CERTAIN_MOMENT: {
+    run: ([value]) => {
+      const isTime = asText(value).includes(":") && parseDuration(value) !== null;
+      if (isTime || parseMoment(value, true)) return value;
+      throw serverError("incorrectCast", "datetime", asText(value));
+    },
   },
   SECONDS_SINCE_1970: {
     type: bigint,

@@ -248,8 +248,7 @@ export function withoutStars(query: Select & QueryTail, scope: Scope): Select & 
   return { ...query, items };
 }
 
-export const hasStar = ({ items }: Select) =>
-  items.some(({ expression }) => expression.kind === "star");
+const hasStar = ({ items }: Select) => items.some(({ expression }) => expression.kind === "star");
 
 function translateItem(
   t: Translation,
