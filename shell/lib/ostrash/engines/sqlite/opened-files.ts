@@ -84,7 +84,7 @@ export class OpenedFiles {
     }
   }
 
-  private ask(schema: string, pragma: string): unknown {
+  ask(schema: string, pragma: string): unknown {
     return this.database.pragma(`"${schema.replaceAll('"', '""')}".${pragma}`, { simple: true });
   }
 }

@@ -343,6 +343,8 @@ it("reads the file that has taken the place of the opened one, and says when tem
   };
   const settings = ["foreign_keys", "secure_delete"];
   for (const name of settings) await opened.execute(`pragma ${name} = on`);
+  // As the page does to find the keys of a result. There are none yet.
+  await opened.execute("select name from sqlite_temp_schema");
   replace("create table t (a); insert into t values (2)");
   const tables = settings.map((name) => `pragma_${name}`);
   expect(await opened.rows(`select * from ${tables}`)).toEqual([[1, 1]]);

@@ -290,7 +290,10 @@ export class SqliteSession implements EngineSession {
     }
     if (!this.files.isReplaced && !(haveChanged && this.files.areTooLong)) return;
     this.target = { ...this.target, attached: this.attached(), settings: this.settings() };
-    this.hasLostTables ||= this.schemas().some(({ file }) => !file);
+    this.hasLostTables ||= this.schemas().some(({ file, name }) => {
+      // SQLite makes the schema of temporary tables also when somebody asks for them.
+      return !file && (name !== "temp" || this.files.ask(name, "schema_version") !== 0);
+    });
     this.isUnseen = true;
     this.close();
   }
