@@ -1,41 +1,38 @@
 import { DBType } from "../../../base/connection-details";
 
-/** A statement that shows whether one that makes something works. */
+/** A statement that shows whether another one works, and makes nothing. */
 export interface Trial {
-  /** Of that one. */
-  position: number;
   sql: string;
-  /** Drops what the trial has made. */
-  undo?: string;
-  /** While the former one is there, a sound text fails by the name alone. */
-  mayExist: boolean;
+  /** Fails where there is nothing to keep. The trial would make it. */
+  known?: string;
 }
 
-/** How to try what a script makes next, when the statement there drops a routine, trigger or view. */
+/** How to try what a script makes next, when it drops something there that can have another text. */
 export function trialAt(
   first: number,
   statements: readonly { text: string }[],
   dbType: DBType,
 ): Trial | undefined {
-  const dropped: NamedObject[] = [];
+  let former: NamedObject | undefined;
   let position = first;
   let made = objectOf(statements[position].text);
   while (made?.isDropped) {
-    dropped.push(made);
+    former = made;
     made = objectOf(statements[++position]?.text);
   }
-  if (!made || dropped.length === 0) return undefined;
-  const { kind, name, rest, start } = made;
-  const mayExist = made.isConditional || dropped.some((one) => isSame(one, made));
-  if (dbType !== DBType.Sqlite) {
-    return { position, sql: start + name + rest, undo: `DROP ${kind} ${name}`, mayExist };
+  if (!former || made?.kind !== former.kind) return undefined;
+  const { kind, rest, start } = made;
+  if (dbType === DBType.Sqlite) {
+    // There the name comes first, whatever the text behind it is. Nothing is made when it only explains.
+    const free = made.name.replace(/["`\]]?$/, "_made_anew$&");
+    return { sql: `EXPLAIN ${start}${free}${rest}` };
   }
-  // There the name comes first, whatever the text behind it is. Nothing is made when it only explains.
-  const free = mayExist ? name.replace(/["`\]]?$/, "_made_anew$&") : name;
-  return { position, sql: `EXPLAIN ${start}${free}${rest}`, mayExist: false };
+  // While the former one is there, a sound text fails by that name alone.
+  const name = made.name.replace(/[^.]+$/, () => former.name.split(".").at(-1)!);
+  return { sql: start + name + rest, known: `SHOW CREATE ${kind} ${name}` };
 }
 
-/** Puts each DROP right before its CREATE where nothing but others of their kind stands between them. */
+/** Puts each DROP right before its CREATE where nothing but others of this kind stands between them. */
 export function inPairs<Statement extends { text: string }>(
   statements: readonly Statement[],
 ): Statement[] {
@@ -44,8 +41,11 @@ export function inPairs<Statement extends { text: string }>(
   for (const statement of statements) {
     const object = objectOf(statement.text);
     if (!object) dropped = [];
-    else if (object.isDropped) dropped.push({ object, statement });
-    else {
+    else if (object.isDropped) {
+      // The triggers of a SQLite view go with it.
+      if (object.kind === "VIEW") dropped = dropped.filter((one) => one.object.kind !== "TRIGGER");
+      dropped.push({ object, statement });
+    } else {
       const index = dropped.findIndex((one) => isSame(one.object, object));
       const [former] = index < 0 ? [] : dropped.splice(index, 1);
       if (former) ordered.push(...ordered.splice(ordered.lastIndexOf(former.statement), 1));
@@ -57,7 +57,6 @@ export function inPairs<Statement extends { text: string }>(
 
 interface NamedObject {
   isDropped: boolean;
-  isConditional: boolean;
   kind: string;
   name: string;
   /** What stands before the name and its condition, and behind them. */
@@ -66,23 +65,22 @@ interface NamedObject {
 }
 
 const word = '(?:`[^`]*`|"[^"]*"|\\[[^\\]]*\\]|[^\\s(,`"[])+';
-// Comments are part of the statement that follows them. RETURNS follows the name of a function from a file,
-// which has an error of its own when it exists.
+// Comments are part of the statement that follows them.
 const beginning = new RegExp(
   String.raw`^((?:\s|(?:#|--)[^\n]*\n|/\*(?!!)[^*]*(?:\*(?!/)[^*]*)*\*/)*` +
     String.raw`(?:(DROP)|CREATE(?:\s+(?:\w+\s*=\s*${word}(?:\(\))?|SQL\s+SECURITY\s+\w+))*)\s+` +
-    String.raw`(PROCEDURE|FUNCTION|LIBRARY|TRIGGER|VIEW)\s+)` +
-    String.raw`(IF\s+(?:NOT\s+)?EXISTS\s+)?(${word})(?![^\s(])(?!\s+RETURNS)`,
+    String.raw`(PROCEDURE|FUNCTION|LIBRARY|TRIGGER|VIEW|EVENT)\s+)` +
+    String.raw`(?:IF\s+(?:NOT\s+)?EXISTS\s+)?(${word})(?![^\s(])`,
   "i",
 );
 
 function objectOf(sql = ""): NamedObject | undefined {
-  const [all, start, drop, kind, condition, name] = beginning.exec(sql) ?? [];
+  const [all, start, drop, kind, name] = beginning.exec(sql) ?? [];
   if (all === undefined) return undefined;
   const rest = sql.slice(all.length);
   // Several views can go at once.
   if (drop && rest.trim()) return undefined;
-  return { isDropped: !!drop, isConditional: !!condition, kind, name, start, rest };
+  return { isDropped: !!drop, kind: kind.toUpperCase(), name, start, rest };
 }
 
 /** One of them can name the schema when the other one does not. */

@@ -273,7 +273,7 @@ it.each([
       /SELEC.*syntax|syntax.*SELEC/,
     ],
     [`DROP TRIGGER a; CREATE TRIGGER IF NOT EXISTS a ${text(2).replace(" t ", " no ")}`, /no\b/],
-    [`DROP TRIGGER a; CREATE TRIGGER b ${text(2)}`, /exists/],
+    [`DROP TRIGGER a; CREATE TRIGGER c ${text(2).replace(" t ", " no ")}`, /no\b/],
     [`DROP TRIGGER c; CREATE TRIGGER c ${text(2)}`, /not exist|no such/],
   ] as const) {
     const { summary } = await run(sql);

@@ -60,8 +60,8 @@ export interface StatementRequest {
 /** Statements that change rows alone. Nothing that comes next has to know what came of them. */
 const rowChanges = [QueryType.Delete, QueryType.Insert, QueryType.Replace, QueryType.Update];
 
-/** The server's errors for a view, a routine, a trigger and a library that exist already. */
-const nameTaken = [1050, 1304, 1359, 6400];
+/** The server's errors for a view, a routine, a trigger, an event and a library that exist already. */
+const nameTaken = [1050, 1304, 1359, 1537, 6400];
 
 /** So many of them keep the server busy while their answers are on the way. */
 const mostAhead = 10;
@@ -136,7 +136,7 @@ export class SqlQueryExecutor {
       }
       return true;
     };
-    const failures = new Map<number, unknown>();
+    let failure: StatementRequest["failure"];
     let series: StatementRequest["series"];
     let ahead = typeOf(block.dialect, statements[0]?.text);
     for (const [position, statement] of statements.entries()) {
@@ -146,20 +146,17 @@ export class SqlQueryExecutor {
       ahead = typeOf(block.dialect, statements[position + 1]?.text);
       const isRowChange = stopOnErrors && rowChanges.includes(queryType);
       if (!(await settle(isRowChange && series ? mostAhead - 1 : 0))) break;
+      const request = { sql: text, index, line, options, pageSize, queryType, failure };
       const trial = trialAt(position, statements, details.dbType);
-      const problem = trial && (await this.problemOf(trial, signal));
-      if (problem) {
-        failures.set(trial.position, problem);
+      failure = trial && (await this.problemOf(trial, signal));
+      if (failure) {
         const content = "Not dropped, because a later statement fails.";
         block.addText({ type: MessageType.Info, index, content, language: "ansi" });
         continue;
       }
       series = isRowChange ? (series ?? uuid()) : undefined;
       const previous = running.at(-1)?.done;
-      const failure = failures.get(position);
-      const sent = { sql: text, index, line, options, pageSize, queryType };
-      const request = { ...sent, series, previous, failure };
-      const done = this.executeQuery(block, request, signal);
+      const done = this.executeQuery(block, { ...request, series, previous }, signal);
       // Looked at when it is its turn.
       done.catch(() => {});
       running.push({ done, index, text });
@@ -172,15 +169,18 @@ export class SqlQueryExecutor {
    * Others need what is dropped while its new text is mended, and who may drop it may perhaps not name
    * its definer again.
    */
-  private async problemOf({ mayExist, sql, undo }: Trial, signal: AbortSignal): Promise<unknown> {
+  private async problemOf({ known, sql }: Trial, signal: AbortSignal): Promise<unknown> {
     const { backend } = this.connection;
     try {
+      if (known) await backend.execute(known);
+    } catch {
+      return undefined;
+    }
+    try {
       await stoppable(backend, signal, () => backend.execute(sql));
-      if (undo) await backend.execute(undo);
       return undefined;
     } catch (error) {
-      const isByName = nameTaken.includes(statementError(error, 1).code ?? 0);
-      return mayExist && isByName ? undefined : error;
+      return nameTaken.includes(statementError(error, 1).code ?? 0) ? undefined : error;
     }
   }
 
