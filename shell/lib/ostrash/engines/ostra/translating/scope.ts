@@ -200,9 +200,7 @@ export class Scope {
     if (found.some((one) => one.source.part?.knows(one.column.name) === false)) {
       from.refuseClosed(path);
     }
-    const isAll = ({ all, column: { name } }: (typeof this.shown)[number]) =>
-      all.length === found.length && sameName(name, path.at(-1)!);
-    const only = found.length > 1 ? this.shown.find(isAll) : found[0];
+    const only = this.only(found);
     if (!only) throw serverError("ambiguousColumn", path.join("."), this.clause);
     const { source, column } = only;
     if (column.isGone) {
@@ -222,11 +220,23 @@ export class Scope {
     return column.shown ? { ...piece, sql: column.shown(piece.sql), kept: piece.sql } : piece;
   }
 
+  /** The one of them, or the one that a join has made of all. */
+  private only(found: Found[]): Found | undefined {
+    if (found.length === 1) return found[0];
+    const [{ column }] = found;
+    return this.shown.find(
+      (one) => one.all.length === found.length && sameName(one.column.name, column.name),
+    );
+  }
+
   /** The table of a column that is named without it, where others are in sight or may come to be. */
   tableOf(path: string[], isAlone = this.sources.length === 1 && !this.parent): string | undefined {
-    const [found, ...others] = this.find(path);
-    if (!found) return this.parent?.tableOf(path, isAlone);
-    return isAlone || others.length > 0 ? undefined : found.source.name;
+    const found = this.find(path);
+    if (found.length === 0) return this.parent?.tableOf(path, isAlone);
+    const name = this.only(found)?.source.name;
+    // Two schemas can have a table of this name.
+    const isClear = name !== undefined && this.find([name, ...path]).length === 1;
+    return isAlone || !isClear ? undefined : name;
   }
 
   sqlOf(column: string): string {

@@ -334,6 +334,10 @@ it("leaves a view its meaning when it is copied, and when columns come that have
   client.run("CREATE VIEW sums AS SELECT id, SUM(amount) FROM held GROUP BY id WITH ROLLUP");
   expect(client.sets("SELECT * FROM sums")[0].columns).toEqual(["id", "SUM(amount)"]);
   client.run("CREATE VIEW counts AS SELECT COUNT(*), -id AS place FROM held GROUP BY`place`");
+  client.run("CREATE TABLE marks AS SELECT 5 AS mark");
+  client.run(`CREATE VIEW within AS
+    SELECT (SELECT mark + id FROM marks) AS n FROM tools JOIN held USING (id)`);
+  client.run("ALTER TABLE marks ADD COLUMN id INT DEFAULT 7");
   client.run("SET sql_mode = 'ANSI_QUOTES'");
   client.run(
     'CREATE VIEW plain AS SELECT (/* how many */ "amount") AS n FROM tools JOIN held USING ("id")',
@@ -349,6 +353,7 @@ it("leaves a view its meaning when it is copied, and when columns come that have
   expect(client.rows("SELECT * FROM away.joined")).toEqual([[1, 10]]);
   expect(client.rows("SELECT * FROM plain")).toEqual([[5]]);
   expect(client.rows("SELECT * FROM counts")).toEqual([[1, -1]]);
+  expect(client.rows("SELECT * FROM within")).toEqual([[6]]);
 });
 
 it("makes no view of itself, nor of what is not there", () => {
