@@ -5,7 +5,15 @@ import { LoadingState } from "../../../base/ui-enums";
 import { announce } from "../../../controls/announce";
 import { type Origin, type ResultOwner, ResultSet } from "../../results/result-set";
 import { RunState } from "./loading-state";
-import { addOutput, asOutput, isOnlyText, noResult, type ResultData, without } from "./result-data";
+import {
+  addOutput,
+  asOutput,
+  isOnlyText,
+  kindOf,
+  noResult,
+  type ResultData,
+  without,
+} from "./result-data";
 import type { RenderOptions, ResultOptions, ResultRecord, RowsRecord } from "./result-records";
 
 /**
@@ -84,8 +92,13 @@ export class PresentationInterface implements ResultOwner {
     if (resultId !== undefined) this.closed.add(resultId);
     const isGone = (set: ResultSet) => resultId === undefined || set.resultId === resultId;
     this.data = resultId === undefined ? noResult : without(data, resultId);
+    // No button would lead back from the last one to the text behind.
+    const isLast = resultId !== undefined && !kindOf(this.data);
     // What was chosen among the former results means nothing for the next ones.
-    this.show({ currentSet: resultId === undefined ? 1 : undefined });
+    this.show({
+      currentSet: resultId === undefined ? 1 : undefined,
+      maximized: isLast ? false : undefined,
+    });
     await Promise.all(data.sets.filter(isGone).map((set) => set.remove()));
   }
 
