@@ -64,6 +64,11 @@ it.each([
     /\n10000\nMore output is left outERROR: end .*$/,
   ],
   [
+    "says nothing of output that is left out when all is there",
+    "for (let n = 1; n <= 10000; n++) print(n)",
+    /\n10000\n$/,
+  ],
+  [
     "shows the last value also behind output that is left out",
     "for (let n = 1; n <= 20000; n++) print(n);\n'all: ' + 20000",
     /\n10000\nMore output is left outall: 20000$/,

@@ -42,6 +42,7 @@ export class ScriptRun {
   private openRequests = 0;
   private hasEnded = false;
   private room = mostOutput;
+  private hasLeftOut = false;
   private printed = "";
   private timer?: ReturnType<typeof setTimeout>;
   private readonly stopping = new AbortController();
@@ -199,11 +200,13 @@ export class ScriptRun {
   /** Many small texts become one. */
   private print(text: string): void {
     // The script itself goes on: its work would else be half done.
-    if (this.room <= 0) return;
-    this.printed += text.slice(0, this.room) + (text.endsWith("\n") ? "" : "\n");
-    this.room -= Math.max(text.length, leastRoom);
+    if (this.hasLeftOut) return;
+    const { room } = this;
+    if (room > 0) this.printed += text.slice(0, room) + (text.endsWith("\n") ? "" : "\n");
+    this.room = Math.max(room - Math.max(text.length, leastRoom), 0);
     this.timer ??= setTimeout(() => this.flush(), 50);
-    if (this.room <= 0) this.show(leftOut, MessageType.Warning);
+    this.hasLeftOut = room === 0 || text.length > room;
+    if (this.hasLeftOut) this.show(leftOut, MessageType.Warning);
   }
 
   private flush(): void {
