@@ -1,7 +1,7 @@
 import type { editor, IDisposable } from "monaco-editor";
 
 /** Lines of more characters are data, as dumps have them. The component does not colour them either. */
-const longLine = 20_000;
+export const longLine = 20_000;
 
 /** From so many characters on, some work of the component would take seconds. */
 export const longText = 1_000_000;

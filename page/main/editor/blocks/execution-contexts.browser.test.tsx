@@ -154,13 +154,13 @@ it("marks and finds what has failed, and marks no other text that stands there b
 
 it("reads no colours for the data far behind in the long lines of a dump", async () => {
   const data = `${"(1, 'a'), ".repeat(5000)}(2, 'b')`;
-  const text = `SELECT 1;\nINSERT INTO t VALUES ${data};\nSELECT ${data}\n  , 2;`;
+  const text = `SELECT 1;\nINSERT INTO t VALUES ${data};\nSELECT ${data}\n  , 2;\nDO ${data.repeat(6)}`;
   const { contexts, end } = createNotebook(text);
-  const tokens = await blockColors(contexts.content[0], new monaco.Range(1, 1, 4, 1));
-  const ends = [0, 1, 2, 3].map((line) =>
+  const tokens = await blockColors(contexts.content[0], new monaco.Range(1, 1, 5, 1));
+  const ends = [0, 1, 2, 3, 4].map((line) =>
     Math.max(...tokens.filter((each) => each.line === line).map(({ column }) => column)),
   );
   const far = expect.closeTo(10_000, -2);
-  expect(ends).toEqual([8, far, far, 5]);
+  expect(ends).toEqual([8, far, far, 5, expect.closeTo(1000, -2)]);
   end();
 });

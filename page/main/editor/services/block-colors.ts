@@ -2,6 +2,7 @@ import type { Range } from "monaco-editor";
 import { ServiceLanguage, StatementFinishState } from "../../../parsing/common/service-enums";
 import type { ExecutionContext } from "../blocks/execution-context";
 import { SQLExecutionContext } from "../blocks/sql-execution-context";
+import { longLine } from "../long-texts";
 import { monaco } from "../monaco";
 import { longStatement, type Statement } from "../statements/statement-list";
 import { type LineToken, tokenLines } from "./token-lines";
@@ -57,24 +58,38 @@ export async function statementTextColors(text: string): Promise<LineToken[]> {
  */
 const drawnPart = (text: string) => text.slice(0, text.lastIndexOf("\n") + 10_000);
 
+/** The part of a statement that gets its colours by what its words mean. */
+function coloredPart(
+  block: SQLExecutionContext,
+  start: number,
+  { delimiter, length, state }: Statement,
+): string {
+  if (length > longStatement) {
+    // Long ones keep the colours that the editor component finds line by line. In long lines it finds none, and
+    // more than this would slow down every turn of the wheel.
+    const end = start + 1000;
+    const line = block.startLine + block.getPositionAt(end).lineNumber - 1;
+    return block.text.getLineMaxColumn(line) > longLine ? block.read(start, end) : "";
+  }
+  const hasOwnDelimiter = state === StatementFinishState.Complete && delimiter !== ";";
+  return drawnPart(block.read(start, start + length - (hasOwnDelimiter ? delimiter.length : 0)));
+}
+
 /** Only what has changed is read again. */
 async function statementColors(block: SQLExecutionContext, lines: Range): Promise<LineToken[]> {
   await block.splittingDone();
   const shown = block.statementsInLines(lines.startLineNumber, lines.endLineNumber);
-  // Long ones keep the colours that the editor component finds line by line.
-  const changed = shown.filter(({ statement }) => {
-    return statement.length <= longStatement && known.get(statement)?.version !== statement.version;
-  });
+  const changed = shown.filter(
+    ({ statement }) => known.get(statement)?.version !== statement.version,
+  );
   if (changed.length > 0) {
     // One request for all: each text stands behind the one before.
     let end = 0;
     const texts = changed.map(({ statement, start }) => {
-      const { delimiter, length, state } = statement;
-      const hasOwnDelimiter = state === StatementFinishState.Complete && delimiter !== ";";
-      const text = block.read(start, start + length - (hasOwnDelimiter ? delimiter.length : 0));
+      const text = coloredPart(block, start, statement);
       const offset = end;
-      end += length;
-      return { text: drawnPart(text), offset, statement, version: statement.version };
+      end += statement.length;
+      return { text, offset, statement, version: statement.version };
     });
     const { tokens } = await askLanguageWorker("tokenize", block.dialect, {
       statements: texts.map(({ offset, text }) => ({ text, offset })),
@@ -91,7 +106,6 @@ async function statementColors(block: SQLExecutionContext, lines: Range): Promis
   }
   if (block.text.isDisposed()) return [];
   return shown.flatMap(({ statement, start }) => {
-    if (statement.length > longStatement) return [];
     const { column, lineNumber } = block.getPositionAt(start);
     return (known.get(statement)?.tokens ?? []).map((token) => ({
       ...token,
