@@ -42,12 +42,13 @@ it.each([
   ["da db dc cb ca", "dc db cb da ca"],
   ["da xx ca db cc cb", "da xx ca cc db cb"],
   ["da ca ca", "da ca ca"],
-  ["da dv cv ca", "da dv cv ca"],
+  ["da dv cv ca", "dv cv da ca"],
+  ["di dv cv ci", "di dv cv ci"],
 ])("runs %s as %s", (written, expected) => {
   const verbs: Record<string, string> = { d: "DROP", c: "CREATE", x: "USE" };
   const statements = written.split(" ").map((id) => {
     const kind = id[1] === "v" ? "VIEW" : "TRIGGER";
-    return { id, text: `${verbs[id[0]]} ${kind} ${id[1]}` };
+    return { id, text: `${verbs[id[0]]} ${kind} ${id[1]}${id === "ci" ? " INSTEAD OF …" : ""}` };
   });
   expect(inPairs(statements).map(({ id }) => id).join(" ")).toBe(expected); // biome-ignore format: a line
 });

@@ -41,11 +41,9 @@ export function inPairs<Statement extends { text: string }>(
   for (const statement of statements) {
     const object = objectOf(statement.text);
     if (!object) dropped = [];
-    else if (object.isDropped) {
-      // The triggers of a SQLite view go with it.
-      if (object.kind === "VIEW") dropped = dropped.filter((one) => one.object.kind !== "TRIGGER");
-      dropped.push({ object, statement });
-    } else {
+    else if (object.isDropped) dropped.push({ object, statement });
+    // The triggers of a SQLite view go with it, so their DROP cannot wait.
+    else if (!/^\s*INSTEAD\b/i.test(object.rest)) {
       const index = dropped.findIndex((one) => isSame(one.object, object));
       const [former] = index < 0 ? [] : dropped.splice(index, 1);
       if (former) ordered.push(...ordered.splice(ordered.lastIndexOf(former.statement), 1));
