@@ -1,4 +1,4 @@
-import { quotedName } from "../../../../../../protocol/quoted-names";
+import { quoted, quotedName } from "../../../../../../protocol/quoted-names";
 import { serverError } from "../errors";
 import { accountId, nobody } from "../reading/accounts";
 import type { Cursor } from "../reading/cursor";
@@ -347,8 +347,8 @@ export class Translation {
   }
 
   /** Names the table of a column, since others may get one of that name. */
-  spellTable(start: number, table: string): void {
-    this.spell({ start, end: start }, `${quotedName(table)}.`);
+  spellTable(start: number, table: string[]): void {
+    this.spell({ start, end: start }, `${quoted(...table)}.`);
   }
 
   /** Calls one of the functions that the server adds to SQLite. */

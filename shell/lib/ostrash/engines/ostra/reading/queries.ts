@@ -287,11 +287,15 @@ function readJoins(cursor: Cursor): TableSource {
     if (!join) return left;
     const right = readSource(cursor);
     const source: TableSource = { kind: "join", join, left, right };
-    if (join.startsWith("NATURAL")) source.natural = { word, end: cursor.end };
+    const start = cursor.end;
     if (cursor.take("ON")) {
       source.on = readExpression(cursor);
     } else if (cursor.take("USING")) {
       source.using = cursor.columnNames();
+    }
+    const isNatural = join.startsWith("NATURAL");
+    if (isNatural || source.using) {
+      source.byName = { natural: isNatural ? word : undefined, using: { start, end: cursor.end } };
     }
     left = source;
   }

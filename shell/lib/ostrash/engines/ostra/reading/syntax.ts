@@ -169,8 +169,8 @@ export type TableSource =
       join: string;
       on?: Expression;
       using?: string[];
-      /** Where NATURAL stands, and the end of the join. */
-      natural?: { word: Span; end: number };
+      /** Where NATURAL and USING stand, or could stand. */
+      byName?: { natural?: Span; using: Span };
     };
 
 export type Target = { variable: string } | { local: string };

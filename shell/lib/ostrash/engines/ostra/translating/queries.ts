@@ -1,4 +1,4 @@
-import { quotedName } from "../../../../../../protocol/quoted-names";
+import { quoted } from "../../../../../../protocol/quoted-names";
 import { serverError } from "../errors";
 import { limitOf } from "../functions/numbers";
 import {
@@ -553,7 +553,7 @@ export function viewColumns(
 
 function translateJoin(
   t: Translation,
-  { left, right, join, on, using, natural }: Extract<TableSource, { kind: "join" }>,
+  { left, right, join, on, using, byName }: Extract<TableSource, { kind: "join" }>,
   scope: Scope,
 ): string {
   const start = scope.sources.length;
@@ -566,15 +566,15 @@ function translateJoin(
   const optional = isRight ? scope.sources.slice(start, before) : scope.sources.slice(before);
   if (isRight || join.includes("LEFT")) for (const source of optional) source.isOptional = true;
   const nested = right.kind === "join" ? `(${second})` : second;
-  const isByName = using !== undefined || join.startsWith("NATURAL");
-  const shared = isByName ? scope.joinByName(leftColumns, rightColumns, using, isRight) : [];
-  if (natural) {
+  const sides = byName ? scope.joinByName(leftColumns, rightColumns, using, isRight) : [];
+  const names = sides.map((both) => both.map((one) => scope.clearPath(pathOf(one))));
+  if (byName && names.flat().every((path) => path !== undefined)) {
     // Columns that come later may have the same name by chance.
-    const names = shared.map(([{ column }]) => quotedName(column.name)).join(", ");
-    t.spell(natural.word, "");
-    t.spell({ start: natural.end, end: natural.end }, names ? ` USING (${names})` : " ON TRUE");
+    const rules = names.map((both) => both.map((path) => quoted(...path!)).join(" = "));
+    if (byName.natural) t.spell(byName.natural, "");
+    t.spell(byName.using, ` ON ${rules.join(" AND ") || "TRUE"}`);
   }
-  for (const same of shared) {
+  for (const same of sides.map((both) => both.flatMap(({ all }) => all))) {
     for (const one of same) scope.column(pathOf(one));
     const [{ column }] = same;
     if (same.some((one) => Boolean(one.column.shown) !== Boolean(column.shown))) {

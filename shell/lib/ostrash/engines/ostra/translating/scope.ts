@@ -230,13 +230,20 @@ export class Scope {
   }
 
   /** The table of a column that is named without it, where others are in sight or may come to be. */
-  tableOf(path: string[], isAlone = this.sources.length === 1 && !this.parent): string | undefined {
+  tableOf(
+    path: string[],
+    isAlone = this.sources.length === 1 && !this.parent,
+  ): string[] | undefined {
     const found = this.find(path);
     if (found.length === 0) return this.parent?.tableOf(path, isAlone);
-    const name = this.only(found)?.source.name;
-    // Two schemas can have a table of this name.
-    const isClear = name !== undefined && this.find([name, ...path]).length === 1;
-    return isAlone || !isClear ? undefined : name;
+    const only = isAlone ? undefined : this.only(found);
+    return only && this.clearPath(pathOf(only))?.slice(0, -1);
+  }
+
+  /** A column's name with its table, if that tells it from all others. */
+  clearPath(path: string[]): string[] | undefined {
+    // Only tables of one name need their schemas, and an alias can be the name of another table.
+    return [path.slice(-2), path].find((one) => this.find(one).length === 1);
   }
 
   sqlOf(column: string): string {
@@ -295,14 +302,14 @@ export class Scope {
 
   /**
    * Makes one column of those with the same name on both sides of a join, which start at these places of
-   * `shown`. Its value comes from the side that keeps all its rows.
+   * `shown`. Its value comes from the side that keeps all its rows. Answers what the two sides have.
    */
   joinByName(
     left: number,
     right: number,
     names: string[] | undefined,
     isRight: boolean,
-  ): Found[][] {
+  ): (typeof this.shown)[] {
     const sides = [this.shown.slice(left, right), this.shown.slice(right)];
     const named = (side: Found[], name: string) =>
       side.filter(({ column }) => sameName(column.name, name));
@@ -315,14 +322,17 @@ export class Scope {
       this.refuseClosed([missing]);
       throw serverError("unknownColumn", missing, "from clause");
     }
-    const joined = shared.map((name) => {
+    const pairs = shared.map((name) => {
       const both = this.shown.slice(left).filter(({ column }) => sameName(column.name, name));
       if (both.length > 2) throw serverError("ambiguousColumn", name, "from clause");
+      return both;
+    });
+    const joined = pairs.map((both) => {
       return { ...both[isRight ? 1 : 0], all: both.flatMap(({ all }) => all) };
     });
     const rest = sides.flat().filter(({ column }) => named(joined, column.name).length === 0);
     this.shown.splice(left, this.shown.length, ...joined, ...rest);
-    return joined.map(({ all }) => all);
+    return pairs;
   }
 }
 

@@ -258,9 +258,7 @@ function translateItem(
   if (node.kind === "star") {
     const found = scope.star(node.path);
     if (t.view && node.end > node.start) {
-      // Only tables of one name need their schemas, and an alias can be the name of another table.
-      const isClear = (path: string[]) => scope.find(path).length === 1;
-      const columns = found.map(({ path }) => [path.slice(-2), path].find(isClear));
+      const columns = found.map(({ path }) => scope.clearPath(path));
       if (columns.every((path) => path !== undefined)) {
         const names = columns.map((path) => quoted(...path)).join(", ");
         const isTable = t.sourceText[node.end - 1] !== "*";

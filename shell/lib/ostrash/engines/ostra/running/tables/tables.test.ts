@@ -329,12 +329,14 @@ it("leaves a view its meaning when it is copied, and when columns come that have
   const [[, statement]] = client.rows("SHOW CREATE VIEW away.joined") as string[][];
   expect(statement).toContain(
     "SELECT tools.id, (`shop`.twice(`held`.amount)) AS `(twice(amount))` FROM `shop`.tools " +
-      "JOIN`shop`.`held` USING (`id`)LEFT OUTER JOIN one ON TRUE",
+      "JOIN`shop`.`held` ON `tools`.`id` = `held`.`id`LEFT OUTER JOIN one ON TRUE",
   );
   client.run("CREATE VIEW sums AS SELECT id, SUM(amount) FROM held GROUP BY id WITH ROLLUP");
   expect(client.sets("SELECT * FROM sums")[0].columns).toEqual(["id", "SUM(amount)"]);
   client.run("CREATE VIEW counts AS SELECT COUNT(*), -id AS place FROM held GROUP BY`place`");
-  client.run("CREATE TABLE marks AS SELECT 5 AS mark");
+  client.run("CREATE TABLE marks AS SELECT 5 AS mark, 5 AS amount");
+  client.run(`CREATE VIEW marked AS
+    SELECT id, amount, mark FROM tools JOIN held USING (id) JOIN marks USING (amount)`);
   client.run(`CREATE VIEW within AS
     SELECT (SELECT mark + id FROM marks) AS n FROM tools JOIN held USING (id)`);
   client.run("ALTER TABLE marks ADD COLUMN id INT DEFAULT 7");
@@ -354,6 +356,7 @@ it("leaves a view its meaning when it is copied, and when columns come that have
   expect(client.rows("SELECT * FROM plain")).toEqual([[5]]);
   expect(client.rows("SELECT * FROM counts")).toEqual([[1, -1]]);
   expect(client.rows("SELECT * FROM within")).toEqual([[6]]);
+  expect(client.rows("SELECT * FROM marked")).toEqual([[1, 5, 5]]);
 });
 
 it("makes no view of itself, nor of what is not there", () => {
