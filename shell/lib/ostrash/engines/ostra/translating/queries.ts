@@ -42,7 +42,7 @@ import { translateDocuments } from "./documents";
 import { hasOneRow } from "./expression-tree";
 import { condition, expression } from "./expressions";
 import { decided, type Keys, keysOf } from "./grouping";
-import { isUnclear, withSubtotals } from "./rollup";
+import { withSubtotals } from "./rollup";
 import { type CommonTable, type OutputColumn, pathOf, Scope, type Source } from "./scope";
 import { translateSelect, withoutStars } from "./selects";
 
@@ -78,7 +78,7 @@ function translateBody(t: Translation, query: Query, scope: Scope): TranslatedQu
   switch (query.kind) {
     case "select":
       if (!query.rollup) return translateSelect(t, query, scope);
-      if (isUnclear(query)) translateSelect(t, { ...query, rollup: false }, scope);
+      translateSelect(t, { ...query, rollup: false }, scope);
       return translateQuery(t, withSubtotals(t, withoutStars(query, scope), scope), scope.parent);
     case "set":
       return translateSet(t, query, scope);

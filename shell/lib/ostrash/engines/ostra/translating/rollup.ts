@@ -9,7 +9,7 @@ import type {
   Select,
 } from "../reading/syntax";
 import { sameName } from "../types/names";
-import { aggregates, columnsIn, formOf, hasQuery, hasWindow, queryIn } from "./expression-tree";
+import { aggregates, columnsIn, formOf, hasWindow, queryIn } from "./expression-tree";
 import { itemName, position } from "./queries";
 import type { Scope } from "./scope";
 
@@ -25,7 +25,7 @@ const nothing: Expression = { kind: "literal", type: "null", value: null, ...now
 export function withSubtotals(
   t: Translation,
   query: Grouped,
-  /** The same without subtotals, where that tells what it means. */
+  /** The same without subtotals, which tells what it means. */
   scope: Scope,
 ): Query {
   // Its sub-queries can have columns of the same names.
@@ -52,7 +52,10 @@ export function withSubtotals(
           ({ expression }, at) =>
             isNamed(item, names[at]) && !isSame(item, expression) && !scope.column([names[at]]),
         );
-    return { item, value: query.items[index]?.expression ?? item };
+    const value = query.items[index]?.expression ?? item;
+    // GROUPING may be asked by its name, too, unless that means a column.
+    const isName = place && scope.find([names[index]]).length === 0;
+    return { item: isName ? columnNamed(names[index]) : item, value };
   });
 
   // What the list does not hold is worked out with each group, to sort by it afterwards.
@@ -107,16 +110,6 @@ export function withSubtotals(
     limit: query.limit,
     ...nowhere,
   };
-}
-
-/** Whether it takes its tables to tell what a query names: behind a star, in sub-queries, or in GROUP BY. */
-export function isUnclear({ group = [], having, items, order = [] }: Grouped): boolean {
-  const nodes = [...items, ...order].map(({ expression }) => expression);
-  if (having) nodes.push(having);
-  return (
-    nodes.some((node) => node.kind === "star" || hasQuery(node)) ||
-    group.some((item) => items.some(({ alias }) => alias !== undefined && isNamed(item, alias)))
-  );
 }
 
 const isNamed = (item: Expression, name: string) =>
