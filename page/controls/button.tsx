@@ -110,6 +110,8 @@ export class Button extends ComponentBase<ButtonProperties> {
   protected override handleKeyboardEvent(type: KeyboardEventType, event: KeyboardEvent): boolean {
     const activates = event.key === KeyboardKeys.Enter || event.key === KeyboardKeys.Space;
     if (type !== KeyboardEventType.Down || !activates) return true;
+    // With Ctrl a key is meant for the window, to run a script for one.
+    if (event.ctrlKey || event.metaKey) return true;
 
     event.preventDefault();
     event.stopPropagation();

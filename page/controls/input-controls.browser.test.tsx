@@ -35,6 +35,19 @@ test("a button leaves the focus where the user types, and keeps its click to its
   expect(outside).toHaveBeenCalledTimes(1);
 });
 
+test("a button leaves keys with Ctrl to the window", async () => {
+  const clicked = vi.fn();
+  const outside = vi.fn();
+  await render(
+    <div onKeyDown={({ key }) => outside(key)}>
+      <Button onClick={clicked} />
+    </div>,
+  );
+  await userEvent.keyboard("{Tab}{Control>}{Enter}{/Control}");
+  expect(outside).toHaveBeenCalledWith("Enter");
+  expect(clicked).not.toHaveBeenCalled();
+});
+
 test("the middle button pastes what is selected where it is pressed, and not elsewhere", async () => {
   const screen = await render(
     <>
