@@ -543,7 +543,7 @@ it("goes on showing why a change was refused when the keys that applied it are l
   onCommitChanges.mockResolvedValueOnce({ affectedRows: 0, errors: ["No."] });
   await type("row 1", "new{Enter}{Control>}{Enter>}");
   await expect.element(page.getByText("No.")).toBeVisible();
-  page.getByRole("link").first().element().focus();
+  await expect.element(page.getByRole("link").first()).toHaveFocus();
   await userEvent.keyboard("{/Enter}{/Control}");
   await expect.element(page.getByText("No.")).toBeVisible();
   // From there, too, they apply it.

@@ -39,6 +39,9 @@ export class SQLPreview extends Component<SQLPreviewProperties, SQLPreviewState>
     if (!isNew && editing.errors === this.props.editing.errors) return;
     const error = this.hostRef.current?.querySelector(".statement > .message");
     error?.scrollIntoView({ block: "nearest" });
+    // The cell that had the keys has gone.
+    const statement = error?.previousElementSibling as HTMLElement | null | undefined;
+    if (document.activeElement === document.body) statement?.focus({ preventScroll: true });
   }
 
   override render(): ReactNode {
