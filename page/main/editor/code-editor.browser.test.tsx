@@ -256,7 +256,7 @@ it.each([
 });
 
 it.each([
-  ["ostra", "", String.raw`SELECT 'C:\\', 'it\'s'`],
+  ["ostra", "", String.raw`SELECT 'C:\\', f('it\'s', '(')`],
   ["ostra", "NO_BACKSLASH_ESCAPES", String.raw`SELECT 'C:\'`],
   ["sql", "", String.raw`SELECT 'C:\'`],
   ["sql", "", "SELECT f(a, ' (', b, '))')"],

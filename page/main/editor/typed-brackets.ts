@@ -129,13 +129,19 @@ function isInText(model: EditorModel, position: Position, typed = ""): boolean {
   return /comment|regexp|string/.test(last.type);
 }
 
-/** Whether an opening bracket has no closing one, but for those in texts and comments. */
+/** In them a bracket is a sign like any other, in whatever language. */
+const textsAndComments = /(['"`]).*?\1|\/\*.*?\*\/|(?:--(?=\s)|#|\/\/)[^\n]*/gs;
+
+/** Whether an opening bracket has no closing one. */
 function lacksBracket(text: string): boolean {
   if (text.length > longestRead) return false;
-  const code = text.replace(/(['"`]).*?\1|(?:--\s|#|\/\/).*/g, "");
-  const open = (code.match(/[()[\]{}]/g) ?? []).reduce(
-    (count, bracket) => Math.max(count + ("([{".includes(bracket) ? 1 : -1), 0),
-    0,
-  );
-  return open > 0;
+  // Not everywhere does a backslash keep a quote from ending its text. In doubt, none is missing.
+  return [text, text.replace(/\\./g, "")].every((each) => {
+    const brackets = each.replace(textsAndComments, "").match(/[()[\]{}]/g) ?? [];
+    const open = brackets.reduce(
+      (count, bracket) => Math.max(count + ("([{".includes(bracket) ? 1 : -1), 0),
+      0,
+    );
+    return open > 0;
+  });
 }
