@@ -453,12 +453,12 @@ it("types into a cell that was scrolled out of view, and keeps a text there that
 });
 
 it("types nothing over the last row when an arrow key has led beyond it", async () => {
-  const setStatusBarMessage = vi.fn();
-  setUi({ ...ui, setStatusBarMessage });
+  const showInformationMessage = vi.fn();
+  setUi({ ...ui, showInformationMessage });
   await cell("row 5").click();
   await userEvent.keyboard("a{ArrowDown}b{ArrowDown}c{ArrowUp}d{Enter}");
   await expect.poll(texts).toEqual(["row 1", "row 2", "row 3", "d", "a"]);
-  expect(setStatusBarMessage).toHaveBeenCalledOnce();
+  expect(showInformationMessage).toHaveBeenCalledOnce();
 });
 
 it("opens a text of many lines in a dialog", async () => {

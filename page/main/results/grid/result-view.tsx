@@ -88,7 +88,7 @@ export class ResultView extends Component<ResultViewProperties> {
     goTo: (cell) => this.gridRef.current!.goTo(cell),
     leave: () => {
       this.gridRef.current!.leaveCell();
-      ui.setStatusBarMessage("There is no further row.", 5000);
+      this.isBeyondRows = true;
     },
     onStart: () => this.set.editing || this.set.isOnItsWay || this.set.edit(),
     onEnd: ({ accepted, cell, previous }) => {
@@ -142,6 +142,8 @@ export class ResultView extends Component<ResultViewProperties> {
   private readonly measuredLengths = new Map(
     Array.from(this.set.columnWidths, ([field, { longest }]) => [field, longest]),
   );
+  /** An arrow key has taken a typed value and found no further row. */
+  private isBeyondRows = false;
   /** Where a refresh began, as long as it hasn't come that far again. */
   private formerTop?: number;
 
@@ -489,6 +491,9 @@ export class ResultView extends Component<ResultViewProperties> {
     // Typing and pasting replace the value of the cell: by then its editor has the focus, and takes the key.
     if (isTyped(event) || (isCommand && !altKey && key.toLowerCase() === "v")) {
       const cell = this.focusedCell ?? this.gridRef.current?.cellOutOfView;
+      if (!cell && this.isBeyondRows && !this.editor.isOpen)
+        void ui.showInformationMessage("There is no row here to type into.");
+      this.isBeyondRows = false;
       if (!cell || !this.canEdit(cell)) return;
       this.gridRef.current?.goTo(cell);
       cell.edit();
