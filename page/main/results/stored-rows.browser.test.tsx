@@ -42,6 +42,27 @@ it("gives a view all rows in their order, stored ones and those on their way, a 
   await stored.remove();
 });
 
+it("leaves the rows to somebody who has begun to type while they were read again", async () => {
+  let typing: PromiseWithResolvers<void> | undefined;
+  const stored = new StoredRows(
+    { tabId: "tab", resultId: "typed" },
+    { beforeReplace: () => typing?.promise, onLoss: () => {}, onShown: () => {} },
+  );
+  stored.add([{ id: 0 }]);
+  const view = vi.fn<RowsView>();
+  stored.attach(view);
+  await stored.packets();
+  for (let task = 0; task < 3; task++) await nextTask();
+  const isShown = stored.showAgain();
+  typing = Promise.withResolvers();
+  for (let task = 0; task < 3; task++) await nextTask();
+  expect(view).toHaveBeenCalledOnce();
+  typing.resolve();
+  await isShown;
+  expect(view).toHaveBeenCalledTimes(2);
+  await stored.remove();
+});
+
 it("keeps the rows itself while there is no storage, and none that they have replaced", async () => {
   const onLoss = vi.fn();
   const stored = new StoredRows({ tabId: "tab", resultId: "full" }, { onLoss, onShown: () => {} });

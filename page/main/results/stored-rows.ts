@@ -105,8 +105,11 @@ export class StoredRows {
   /** Shows all rows once more. */
   showAgain(): Promise<void> {
     return this.inTurn(async () => {
+      if (!this.view) return;
+      const packets = await this.read();
+      // Somebody may have begun to type by now.
       await this.events.beforeReplace?.();
-      if (this.view) this.show(await this.read(), Number.POSITIVE_INFINITY);
+      this.show(packets, Number.POSITIVE_INFINITY);
     });
   }
 
