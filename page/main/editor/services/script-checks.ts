@@ -13,6 +13,9 @@ export const checkScript = (block: ExecutionContext): Promise<Diagnostic[]> => c
 /** For blocks whose names come from elsewhere: only what cannot be read at all. */
 export const checkSyntax = (block: ExecutionContext): Promise<Diagnostic[]> => check(block, false);
 
+/** TypeScript's number for a "return" outside of functions. */
+const strayReturn = 1108;
+
 async function check(block: ExecutionContext, knowsNames: boolean): Promise<Diagnostic[]> {
   const file = ScriptFile.of(block);
   const service = await file?.service();
@@ -21,9 +24,12 @@ async function check(block: ExecutionContext, knowsNames: boolean): Promise<Diag
     service.getSyntacticDiagnostics(file.name),
     knowsNames ? service.getSemanticDiagnostics(file.name) : [],
   ]);
+  // A script that waits for something runs as a function, and shows what it returns.
+  const isFunction = /\bawait\b/.test(block.code);
   return found.flat().flatMap(({ category, code, length = 0, messageText, start = 0 }) => {
     const message = messageOf(messageText);
-    return asksForTypes(code, message) ? [] : [{ start, length, severity: category, message }];
+    const isRight = asksForTypes(code, message) || (isFunction && code === strayReturn);
+    return isRight ? [] : [{ start, length, severity: category, message }];
   });
 }
 

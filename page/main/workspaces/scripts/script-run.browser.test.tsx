@@ -205,7 +205,7 @@ it("tells the editor what is in scope, and what is not", async () => {
     const found = { all: [], last: null, first: undefined, by: {} }; found.all.push(1);
     found.last = found.all[0].a; found.first = 1; found.by.name = 1;
     const lines = []; lines.push({ type: "line", id: "l", yDomain: [1, 2] }); Graph.render({ series: lines });
-    [1].find((one) => one > 1).toFixed(); document;`;
+    [1].find((one) => one > 1).toFixed(); document; return rows;`;
   for (const language of ["javascript", "typescript"]) {
     const messages = async () =>
       (await checkScript(write(code, language))).map(({ message }) => message);
