@@ -224,6 +224,15 @@ it("explains without running, and draws the plan again from what it knows", asyn
   expect(picture.presentation.sets).toEqual([set]);
 });
 
+it("tells that no event runs where nothing schedules them", async () => {
+  await open(DBType.Ostra);
+  const { block } = await run("CREATE EVENT nightly ON SCHEDULE EVERY 1 DAY DO DO 1");
+  expect(texts(block)).toEqual([
+    [MessageType.Warning, expect.stringContaining("event_scheduler is DISABLED")],
+    [MessageType.Info, expect.stringMatching(/^OK/)],
+  ]);
+});
+
 it("drops a routine, trigger or view only when its new text works", async () => {
   await open(DBType.Ostra);
   const remake = async (name: string, rest: string) => {

@@ -210,6 +210,7 @@ export class SqlQueryExecutor {
     const { backend, details } = this.connection;
     const { dbType } = details;
     const results = new StatementResults(block, statement, dbType, this.texts, request.resultId);
+    if (statement.queryType === QueryType.CreateEvent) await this.showScheduler(block, request);
     try {
       if (request.resultId && !statement.origin.repeatable) throw new Error(notRepeated);
       if (request.failure) throw request.failure;
@@ -389,6 +390,19 @@ export class SqlQueryExecutor {
     // Behind the rows of other statements, it would look like success.
     const currentSet = type === MessageType.Error || !hasRows ? 0 : undefined;
     await this.texts.add(resultId, () => block.addText(item, { currentSet, showIndexes: true }));
+  }
+
+  /** Tells that a new event will not run. Asked first, as its own warnings would be gone behind this. */
+  private async showScheduler(
+    block: SQLExecutionContext,
+    { index }: StatementRequest,
+  ): Promise<void> {
+    const { backend } = this.connection;
+    const answer = await backend.execute("SELECT @@event_scheduler").catch(() => undefined);
+    const state = answer?.rows?.[0]?.[0] ?? "ON";
+    if (state === "ON") return;
+    const content = `The server runs no events: its event_scheduler is ${state}.`;
+    block.addText({ type: MessageType.Warning, index, content, language: "ansi" });
   }
 
   /** Tells why the secondary engine refuses a statement. */
