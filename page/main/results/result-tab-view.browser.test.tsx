@@ -546,7 +546,8 @@ it("goes on showing why a change was refused when the keys that applied it are l
   await expect.element(page.getByRole("link").first()).toHaveFocus();
   await userEvent.keyboard("{/Enter}{/Control}");
   await expect.element(page.getByText("No.")).toBeVisible();
-  // From there, too, they apply it.
+  // From the tools, too, they apply it.
+  button("Discard Changes").element().focus();
   await userEvent.keyboard("{Control>}{Enter}{/Control}");
   await expect.element(cell("new")).toBeVisible();
   expect(onCommitChanges).toHaveBeenCalledTimes(2);

@@ -7,7 +7,13 @@ import {
   type ReactNode,
 } from "react";
 import { Settings } from "../../app";
-import { ComponentPlacement, classNames, pluralize, type VisualExplainOptions } from "../../base";
+import {
+  ComponentPlacement,
+  classNames,
+  isMac,
+  pluralize,
+  type VisualExplainOptions,
+} from "../../base";
 import {
   Assets,
   IconButton,
@@ -90,7 +96,10 @@ export class ResultTabView extends Component<ResultTabViewProperties, ResultTabV
     const { set } = this;
     const hasTabButton = toggleOptions?.showMaximizeButton === "tab";
     return (
-      <div className={classNames("resultHost", this.state.fixedWidthText && "fixedWidth")}>
+      <div
+        className={classNames("resultHost", this.state.fixedWidthText && "fixedWidth")}
+        onKeyDown={this.handleKeys}
+      >
         <Tabview
           className="resultTabview"
           stretchTabs={false}
@@ -155,10 +164,6 @@ export class ResultTabView extends Component<ResultTabViewProperties, ResultTabV
 
   private renderSet(set: ResultSet): ReactNode {
     const { onPreviewChanges } = this.props;
-    const edits = {
-      onCommit: () => void this.commitChanges(set),
-      onDiscard: () => void this.cancelEditingAndRollbackChanges(set),
-    };
     if (set.editing?.previewActive) {
       return (
         <SQLPreview
@@ -167,14 +172,21 @@ export class ResultTabView extends Component<ResultTabViewProperties, ResultTabV
           onStatementClick={(selectedRowIndex) => {
             set.edit((editing) => ({ ...editing, previewActive: false, selectedRowIndex }));
           }}
-          {...edits}
         />
       );
     }
     if (set.image) return <ImageResultView resultSet={set} />;
     // A grid is built when it is known what the rows are, and anew when a refresh brings others.
     if (set.columns.length === 0) return null;
-    return <ResultView ref={this.gridRef} key={set.gridKey} resultSet={set} {...edits} />;
+    return (
+      <ResultView
+        ref={this.gridRef}
+        key={set.gridKey}
+        resultSet={set}
+        onCommit={() => void this.commitChanges(set)}
+        onDiscard={() => void this.cancelEditingAndRollbackChanges(set)}
+      />
+    );
   }
 
   private renderStatus(set: ResultSet): ReactNode {
@@ -226,6 +238,17 @@ export class ResultTabView extends Component<ResultTabViewProperties, ResultTabV
       />
     );
   }
+
+  /** Those of the grid, also from its tab, tools and preview: the window would run the script again. */
+  private readonly handleKeys = (event: KeyboardEvent): void => {
+    const { set } = this;
+    const isCommand = isMac ? event.metaKey : event.ctrlKey;
+    if (!set?.editing || !isCommand || !["Enter", "Escape"].includes(event.key)) return;
+    event.preventDefault();
+    event.stopPropagation();
+    if (event.key === "Enter") void this.commitChanges(set);
+    else void this.cancelEditingAndRollbackChanges(set);
+  };
 
   private readonly handleTabSelection = (id: string): void => {
     const { onSelectTab, resultSets } = this.props;

@@ -1,5 +1,5 @@
-import { Component, createRef, type KeyboardEvent, type ReactNode } from "react";
-import { errorText, isMac, MessageType } from "../../base";
+import { Component, createRef, type ReactNode } from "react";
+import { errorText, MessageType } from "../../base";
 import { Label, Message } from "../../controls";
 import type { EditStatement } from "./edit-statements";
 import type { EditingInfo } from "./editing-info";
@@ -11,8 +11,6 @@ interface SQLPreviewProperties {
   /** As they would run now. */
   readStatements(): Promise<EditStatement[]>;
   onStatementClick(rowIndex: number): void;
-  onCommit(): void;
-  onDiscard(): void;
 }
 
 interface SQLPreviewState {
@@ -52,7 +50,6 @@ export class SQLPreview extends Component<SQLPreviewProperties, SQLPreviewState>
         className="sqlPreviewHost"
         // For who has clicked on a message.
         tabIndex={-1}
-        onKeyDown={this.handleKeys}
       >
         <h3>SQL Preview</h3>
         {problem && <Message type={MessageType.Error}>{problem}</Message>}
@@ -85,17 +82,6 @@ export class SQLPreview extends Component<SQLPreviewProperties, SQLPreviewState>
         {error && <Message type={MessageType.Error}>{error}</Message>}
       </div>
     );
-  };
-
-  /** Those of the grid. To the window, the key for applying would run the whole script again. */
-  private readonly handleKeys = (event: KeyboardEvent): void => {
-    const { onCommit, onDiscard } = this.props;
-    const isCommand = isMac ? event.metaKey : event.ctrlKey;
-    const action = isCommand && { Enter: onCommit, Escape: onDiscard }[event.key];
-    if (!action) return;
-    event.preventDefault();
-    event.stopPropagation();
-    action();
   };
 
   private async load(): Promise<void> {
