@@ -298,10 +298,11 @@ it("takes a typed text to the next row by an arrow key, which first goes through
   const rows = ["one", "two", "three"].map((value, index) => ({ 0: index, 1: value }));
   set.add({ rows, columns: [columns[0], note], executionInfo: { text: "OK, 3 records" } }, true);
   await cell("one").click();
+  const lineBreak = "{Shift>}{Enter}{/Shift}";
   await userEvent.keyboard(
-    "ann{ArrowDown}bela{ArrowDown}a{Shift>}{Enter}{/Shift}b{ArrowUp}c{Enter}",
+    `ann{ArrowDown}be${lineBreak}la{ArrowDown}a${lineBreak}b{ArrowUp}c{Enter}`,
   );
-  await expect.poll(() => set.rows.map((row) => row[1])).toEqual(["ann", "bela", "ac\nb"]);
+  await expect.poll(() => set.rows.map((row) => row[1])).toEqual(["ann", "be\nla", "ac\nb"]);
 });
 
 it("takes the first letter from an input method, and goes on in the same field", async () => {

@@ -307,13 +307,15 @@ export class CellEditor {
   /** They take what is typed, as in a spreadsheet, where the control would step on to another value. */
   private readonly handleKeysFirst = (event: KeyboardEvent): void => {
     const { edit } = this;
-    const { ariaExpanded, offsetHeight } = event.target as HTMLInputElement;
+    const { ariaExpanded, offsetHeight, selectionEnd, textLength } =
+      event.target as HTMLTextAreaElement;
     const isWithOther = event.altKey || event.ctrlKey || event.metaKey || event.shiftKey;
     if (!edit || event.isComposing || isWithOther) return;
-    // They go through the entries of an open list, and the lines of a text that has several.
-    const hasLines = offsetHeight > 1.5 * edit.cell.getElement().offsetHeight;
-    if (ariaExpanded === "true" || hasLines) return;
     const step = { ArrowUp: -1, ArrowDown: 1, Enter: 0 }[event.key];
+    // They go through the entries of an open list, and first to the end of a text that has several lines.
+    const hasLines = offsetHeight > 1.5 * edit.cell.getElement().offsetHeight;
+    const isAtEnd = selectionEnd === (step === 1 ? textLength : 0);
+    if (ariaExpanded === "true" || (hasLines && !isAtEnd)) return;
     if (step === undefined || !edit.isTyped) return;
     event.preventDefault();
     event.stopPropagation();
