@@ -8,6 +8,7 @@ const trialOf = (statements: string[], dbType = DBType.Ostra) =>
 it.each([
   ["PROCEDURE IF EXISTS `s`.`p`", "CREATE DEFINER=`a b`@`c` PROCEDURE ", "`S`.`p`", "() DO 1"],
   ["TRIGGER s.p", "-- now faster\n/* and * shorter */ create trigger ", "p", " after …"],
+  ["view v", "CREATE OR REPLACE JSON RELATIONAL DUALITY VIEW ", "v", " AS …"],
   ["view v", "CREATE ALGORITHM = MERGE DEFINER=a@b SQL SECURITY INVOKER VIEW ", "v", " AS …"],
 ])("tries what comes after DROP %s as %s%s%s", (dropped, start, name, rest) => {
   const kind = dropped.split(" ")[0].toUpperCase();

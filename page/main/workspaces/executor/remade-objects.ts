@@ -63,10 +63,11 @@ interface NamedObject {
 }
 
 const word = '(?:`[^`]*`|"[^"]*"|\\[[^\\]]*\\]|[^\\s(,`"[])+';
+const option = String.raw`\w+\s*=\s*${word}(?:\(\))?|SQL\s+SECURITY\s+\w+|OR\s+REPLACE|JSON|RELATIONAL|DUALITY`;
 // Comments are part of the statement that follows them.
 const beginning = new RegExp(
   String.raw`^((?:\s|(?:#|--)[^\n]*\n|/\*(?!!)[^*]*(?:\*(?!/)[^*]*)*\*/)*` +
-    String.raw`(?:(DROP)|CREATE(?:\s+(?:\w+\s*=\s*${word}(?:\(\))?|SQL\s+SECURITY\s+\w+))*)\s+` +
+    String.raw`(?:(DROP)|CREATE(?:\s+(?:${option}))*)\s+` +
     String.raw`(PROCEDURE|FUNCTION|LIBRARY|TRIGGER|VIEW|EVENT)\s+)` +
     String.raw`(?:IF\s+(?:NOT\s+)?EXISTS\s+)?(${word})(?![^\s(])`,
   "i",
