@@ -25,15 +25,11 @@ const sets = { ...text, sets: [set] };
 const end = { executionInfo: { text: "OK" } };
 
 it.each([
-  ["an UPDATE", noResult, end, QueryType.Update, true],
-  ["an empty SELECT", noResult, end, QueryType.Select, false],
-  ["an empty SELECT behind results", sets, end, QueryType.Select, false],
-  ["an empty SELECT among texts", text, end, QueryType.Select, true],
-  ["rows still to come", noResult, {}, QueryType.Show, false],
-])("shows %s as text or not", (_, data, packet, queryType, expected) => {
-  expect(isOnlyText(data, { type: "resultSetRows", rows: [], ...packet }, queryType)).toBe(
-    expected,
-  );
+  ["an UPDATE", end, QueryType.Update, true],
+  ["an empty SELECT", end, QueryType.Select, false],
+  ["rows still to come", {}, QueryType.Show, false],
+])("shows %s as text or not", (_, packet, queryType, expected) => {
+  expect(isOnlyText({ type: "resultSetRows", rows: [], ...packet }, queryType)).toBe(expected);
 });
 
 it("drops the texts with the last result", () => {
