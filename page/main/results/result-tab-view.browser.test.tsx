@@ -282,13 +282,16 @@ it.each<[string, DataType, unknown, string, unknown]>([
   },
 );
 
-it("steps the part of a date that the user goes to, and refuses half a year", async () => {
+it("steps the part of a date that the user goes to, but none behind a typed one, and refuses half a year", async () => {
   const day = column("1", "day", DataType.Date);
   const rows = [{ 0: 10, 1: "2026-03-14" }];
   set.add({ rows, columns: [columns[0], day], executionInfo: { text: "OK, 1 record" } }, true);
   await cell("03/14/2026").click();
   await userEvent.keyboard("{Enter}{ArrowRight}{ArrowUp}{Enter}");
   expect(set.rows[0][1]).toBe("2026-03-15");
+  await userEvent.keyboard("{Enter}{ArrowRight}16{ArrowDown}");
+  expect(set.rows[0][1]).toBe("2026-03-16");
+  await userEvent.keyboard("{ArrowUp}");
   await userEvent.keyboard("{Enter}{ArrowRight}{ArrowRight}27{Enter}");
   await expect.element(page.getByRole("alert")).toBeVisible();
 });

@@ -10,8 +10,8 @@ export interface DateTimeProperties extends ComponentProperties {
   spellCheck?: boolean;
   innerRef?: RefObject<HTMLInputElement | null>;
 
-  /** Also tells whether it was written as a text. Among the parts, the arrow keys have a use. */
-  onChange?(event: SyntheticEvent, props: Readonly<DateTimeProperties>, isWritten: boolean): void;
+  /** Also tells whether it was typed. Where a part was chosen, the arrow keys step it. */
+  onChange?(event: SyntheticEvent, props: Readonly<DateTimeProperties>, isTyped: boolean): void;
   onConfirm?(event: KeyboardEvent, props: Readonly<DateTimeProperties>): void;
   onCancel?(event: KeyboardEvent, props: Readonly<DateTimeProperties>): void;
 }
@@ -92,7 +92,7 @@ export class DateTime extends ComponentBase<DateTimeProperties, DateTimeState> {
   private readonly handleChange = (event: SyntheticEvent<HTMLInputElement>): void => {
     const { value } = event.currentTarget;
     if (this.state.written === undefined) {
-      this.props.onChange?.(event, { ...this.props, value }, false);
+      this.props.onChange?.(event, { ...this.props, value }, Boolean(this.typed));
       return;
     }
     // Whoever looks at the text itself would see it with its own separators.

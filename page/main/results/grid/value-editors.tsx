@@ -28,7 +28,7 @@ export function valueEditor(kind: ColumnKind, view: EditorView): ReactNode {
         aria-label={name}
         type={moment}
         value={text.replace(" ", "T")}
-        onChange={(_event, { value: typed = "" }, isWritten) => change(typed, isWritten)}
+        onChange={(_event, { value: typed = "" }, isByKeys) => change(typed, isByKeys)}
         onConfirm={() => accept()}
         onCancel={cancel}
       />
