@@ -56,8 +56,8 @@ function nextCell(
 export class CurrentCell {
   /** By its row, which sorting moves. */
   private current?: { row: RowComponent; column: number };
-  /** What Escape has left. */
-  private former?: { row: RowComponent; column: number };
+  /** What the keys have left, and the one that leads no further. */
+  private former?: { row: RowComponent; column: number; wayOut?: string };
   /** The rows' scroll area: the Tab stop while no cell is current. */
   private readonly area: HTMLElement;
   private readonly headers: HeaderKeys;
@@ -191,9 +191,11 @@ export class CurrentCell {
     };
   }
 
-  /** The rows take the focus. Arrow keys go on from the cell, but nothing is typed into it. */
-  leave(): void {
-    this.area.focus({ preventScroll: true });
+  /** The rows take the focus, and other arrow keys than that on the way out lead back to the cell. */
+  leave(wayOut?: string): void {
+    if (this.current) this.former = { ...this.current, wayOut };
+    this.current = undefined;
+    this.focus();
   }
 
   /** The cell that scrolling has taken out of view, while the rows have its focus. */
@@ -264,9 +266,7 @@ export class CurrentCell {
 
     const { hasTabInCells } = this.options();
     if (hasTabInCells && event.key === KeyboardKeys.Escape && this.current) {
-      this.former = this.current;
-      this.current = undefined;
-      this.focus();
+      this.leave();
       return;
     }
     if (event.key === KeyboardKeys.Tab && !hasTabInCells) return;
@@ -281,8 +281,7 @@ export class CurrentCell {
     const next = place ? nextCell(event, place, size) : this.start;
     if (!next || size.rows === 0 || (!place && !event.key.startsWith("Arrow"))) return;
     event.preventDefault();
-    const isSame = next.row === place?.row && next.column === place.column;
-    if (isSame && event.target === this.area && !this.cellOutOfView) return;
+    if (!place && key === this.former?.wayOut) return;
     if (shiftKey && key !== KeyboardKeys.Tab && place) this.selectRows(place.row, next.row);
     else this.anchor = undefined;
     this.moveTo(next);

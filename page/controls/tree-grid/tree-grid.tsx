@@ -312,9 +312,9 @@ export class TreeGrid extends ComponentBase<TreeGridProperties> {
     this.ready?.currentCell?.goTo(cell);
   }
 
-  /** The rows take the focus. Arrow keys go on from the cell, but nothing is typed into it. */
-  leaveCell(): void {
-    this.ready?.currentCell?.leave();
+  /** The rows take the focus, and other arrow keys than that on the way out lead back to the cell. */
+  leaveCell(wayOut: string): void {
+    this.ready?.currentCell?.leave(wayOut);
   }
 
   async addRow(data: RowData): Promise<void> {

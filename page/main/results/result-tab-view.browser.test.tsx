@@ -456,13 +456,15 @@ it("types into a cell that was scrolled out of view, and keeps a text there that
   ]);
 });
 
-it("types nothing over the last row when an arrow key has led beyond it", async () => {
+it("types nothing over the last row when a key has led beyond it, from where the others come back", async () => {
   const showInformationMessage = vi.fn();
   setUi({ ...ui, showInformationMessage });
   await cell("row 5").click();
-  await userEvent.keyboard("a{ArrowDown}b{ArrowDown}c{ArrowUp}d{Enter}");
-  await expect.poll(texts).toEqual(["row 1", "row 2", "row 3", "d", "a"]);
-  expect(showInformationMessage).toHaveBeenCalledOnce();
+  await userEvent.keyboard("a{ArrowDown}b{ArrowDown}c");
+  await expect.poll(texts).toEqual(["row 1", "row 2", "row 3", "row 4", "a"]);
+  await userEvent.keyboard("{ArrowUp}d{Tab}{Tab}0815{Tab}1015{ArrowDown}");
+  expect(set.rows[4]).toMatchObject({ 1: "d", 3: "08:15" });
+  expect(showInformationMessage).toHaveBeenCalledTimes(2);
 });
 
 it("opens a text of many lines in a dialog", async () => {

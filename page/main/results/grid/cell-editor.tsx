@@ -40,8 +40,8 @@ export interface EditedCells {
   canEdit(cell: CellComponent): boolean;
   /** Brings a cell into view and gives it the focus. */
   goTo(cell: CellComponent): void;
-  /** Where there is no further row. */
-  leave(): void;
+  /** Where there is no further row: what is typed next is no longer meant for the cell. */
+  leave(wayOut: string): void;
   onStart(): void;
   onEnd(edit: EndedEdit): void;
 }
@@ -323,8 +323,7 @@ export class CellEditor {
     if (!this.end(true, step === 0) || step === 0) return;
     const row = step < 0 ? cell.getRow().getPrevRow() : cell.getRow().getNextRow();
     if (row) this.cells.goTo(row.getCell(cell.getColumn()));
-    // What is typed next is no longer meant for this cell.
-    else this.cells.leave();
+    else this.cells.leave(event.key);
   };
 
   private readonly handleKeys = (event: KeyboardEvent): void => {
@@ -352,7 +351,9 @@ export class CellEditor {
     const next = isBackwards
       ? [...cells.slice(0, index).reverse(), ...further.reverse()]
       : [...cells.slice(index + 1), ...further];
-    next.find((other) => this.cells.canEdit(other))?.edit();
+    const found = next.find((other) => this.cells.canEdit(other));
+    if (found) found.edit();
+    else this.cells.leave(isBackwards ? "ArrowUp" : "ArrowDown");
   }
 }
 

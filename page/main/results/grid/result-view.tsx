@@ -86,8 +86,8 @@ export class ResultView extends Component<ResultViewProperties> {
         : areEqualValues(value, cell.getValue()),
     canEdit: (cell) => this.canEdit(cell),
     goTo: (cell) => this.gridRef.current!.goTo(cell),
-    leave: () => {
-      this.gridRef.current!.leaveCell();
+    leave: (wayOut) => {
+      this.gridRef.current!.leaveCell(wayOut);
       this.isBeyondRows = true;
     },
     onStart: () => this.set.editing || this.set.isOnItsWay || this.set.edit(),
@@ -142,7 +142,7 @@ export class ResultView extends Component<ResultViewProperties> {
   private readonly measuredLengths = new Map(
     Array.from(this.set.columnWidths, ([field, { longest }]) => [field, longest]),
   );
-  /** An arrow key has taken a typed value and found no further row. */
+  /** A key has taken a typed value and found no further row. */
   private isBeyondRows = false;
   /** Where a refresh began, as long as it hasn't come that far again. */
   private formerTop?: number;
