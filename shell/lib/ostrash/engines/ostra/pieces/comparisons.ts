@@ -1,4 +1,5 @@
 import { isUtf8 } from "node:buffer";
+import { serverError } from "../errors";
 import {
   type ColumnType,
   familyOf,
@@ -242,7 +243,8 @@ function adapted(t: Translation, piece: Piece, other: Piece): string {
   if (isShortColumn(piece, other)) return piece.sql;
   if (isTemporal(other.type) && piece.constant !== undefined) {
     const isLonger = family === "datetime" && otherFamily === "date" && !other.column;
-    return temporalConstant(t, piece, isLonger ? piece.type : other.type) ?? piece.sql;
+    const wanted = isLonger ? piece.type : other.type;
+    return temporalConstant(t, piece, wanted) ?? sortedText(piece, wanted);
   }
   if (isTemporal(other.type)) {
     if (isShortColumn(other, piece)) return withoutZeros(piece, other.type);
@@ -279,6 +281,15 @@ function adapted(t: Translation, piece: Piece, other: Piece): string {
     return `CAST(${piece.sql} AS BLOB)`;
   }
   return piece.sql;
+}
+
+/** A constant that is no date, if it has a place among them: '31.1.2024' would come behind them all. */
+function sortedText({ constant, sql, type }: Piece, { name }: ColumnType): string {
+  const text = asText(constant ?? "");
+  // An empty text is meant as none, and '2024-02-31' stands where it should.
+  const isSorted = name === "time" || /^(\d{4}(-\d\d.*)?)?$/.test(text);
+  if (isSorted || !isFreeText(type)) return sql;
+  throw serverError("incorrectLiteral", name.toUpperCase(), text);
 }
 
 /** A key finds the moments of a column as they are kept, though others tell theirs more exactly. */
