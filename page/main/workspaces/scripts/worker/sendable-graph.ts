@@ -29,7 +29,7 @@ function withTexts(series: IGraphConfiguration): IGraphConfiguration {
       // As of rows that come straight from a query, whose dates are texts. Nothing would be drawn.
       if (data.length > 0 && data.every(({ xValue }) => Number.isNaN(Number(xValue)))) {
         throw new Error(
-          'Graph.render takes points of a line such as { xValue: new Date("2026-05-17"), yValue: 5 }, with a number or date as xValue.',
+          'Graph.render takes lines as points such as { xValue: new Date("2026-05-17"), yValue: 5, group: "a" }, with a number or date as xValue.',
         );
       }
       return {
