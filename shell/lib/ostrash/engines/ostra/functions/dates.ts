@@ -1,5 +1,5 @@
 import { serverError } from "../errors";
-import { isFreeText, isTemporal, temporalText } from "../pieces/comparisons";
+import { isTemporal, temporalText } from "../pieces/comparisons";
 import { decimalType, type Piece, quoteText, type Translation, types } from "../pieces/translation";
 import { type ColumnType, familyOf, type Value } from "../types/column-type";
 import { packed, readDecimal } from "../types/decimal";
@@ -34,7 +34,7 @@ const { bigint, text, date, datetime, time } = types;
 
 /** A part of a date, or NULL when there is no date. */
 const part = (read: (moment: Moment) => Value, type: ColumnType = bigint): ServerFunction => ({
-  takes: "moment",
+  takes: "date",
   type,
   run: ([value]) => {
     const moment = parseMoment(value);
@@ -44,17 +44,13 @@ const part = (read: (moment: Moment) => Value, type: ColumnType = bigint): Serve
 
 /** A number of a date, which is 0 where the date leaves it open. */
 const numberOf = (read: (moment: Moment) => number): ServerFunction => ({
-  takes: "moment",
+  takes: "date",
   type: bigint,
   run: ([value]) => {
     const moment = parseMoment(value, true);
     return moment && read(moment);
   },
 });
-
-/** Where a strict change makes a date of a text, it refuses one that is none, instead of storing NULL. */
-const certain = (value: string, t: Translation, { type }: Piece) =>
-  t.isStrictChange && isFreeText(type) ? t.call("certain_moment", value) : value;
 
 /** The same, which SQLite itself cuts out of a column: there it always has its place. */
 const placed = (
@@ -64,11 +60,9 @@ const placed = (
   known: ServerFunction,
 ): ServerFunction => ({
   ...known,
-  sql([value], t, [piece]) {
-    const { column, type } = piece;
+  sql([value], t, [{ column, type }]) {
     const isPlaced = column && isTemporal(type) && familyOf(type!) !== "time";
-    // A time of day can stand without a date.
-    if (!isPlaced) return t.call(name, from < 12 ? certain(value, t, piece) : value);
+    if (!isPlaced) return t.call(name, value);
     const cut = `substr(${value}, ${from}, ${length})`;
     return known.type === date ? cut : `CAST(${cut} AS INTEGER)`;
   },
@@ -390,11 +384,11 @@ const withUnit = (interval: string) =>
 /** DATE_ADD and its like: the interval comes as its amount and its unit. */
 const adding = (sign: 1 | -1): ServerFunction => ({
   count: [2],
+  takes: ["date", "any"],
   type: ([value, interval]) => movedType(value, withUnit(interval.sql), interval),
   sql([value, interval], t, [piece, amount]) {
     const digits = movedDigits(movedType(piece, withUnit(interval), amount));
-    const moment = certain(value, t, piece);
-    return t.call("add_interval", moment, withUnit(interval), String(sign), ...digits);
+    return t.call("add_interval", value, withUnit(interval), String(sign), ...digits);
   },
 });
 
@@ -443,7 +437,7 @@ export const dateFunctions: FunctionTable = {
   CONVERT_TZ: {
     count: [3],
     type: datetime,
-    takes: "moment",
+    takes: ["date", "any"],
     run: ([value, from, to]) => {
       const moment = parseMoment(value);
       const converted = moment?.month ? inZone(moment, asText(from), asText(to)) : null;
@@ -478,7 +472,7 @@ export const dateFunctions: FunctionTable = {
   DATE_FORMAT: {
     count: [2],
     type: text,
-    takes: "moment",
+    takes: ["date", "any"],
     run: ([value, pattern]) => {
       const moment = parseMoment(value, true);
       return moment && format(moment, asText(pattern));
@@ -487,7 +481,7 @@ export const dateFunctions: FunctionTable = {
   DATEDIFF: {
     count: [2],
     type: bigint,
-    takes: "moment",
+    takes: "date",
     run: ([one, other]) => {
       const [a, b] = [parseMoment(one), parseMoment(other)];
       return a?.month && b?.month ? dayNumber(a) - dayNumber(b) : null;
@@ -511,7 +505,7 @@ export const dateFunctions: FunctionTable = {
   EXTRACT: {
     count: [2],
     type: bigint,
-    takes: "moment",
+    takes: ["any", "date"],
     run: ([unit, value]) => {
       // A time alone could be read as a date as well.
       const isTime = /^\s*-?(\d+ )?\d+:/.test(asText(value));
@@ -679,7 +673,7 @@ export const dateFunctions: FunctionTable = {
     type: (pieces) => ({ ...datetime, length: mostDigits(pieces) || undefined }),
     sql: ([value, length = "'0'"], t, pieces) =>
       t.call("timestamp", value, length, String(mostDigits(pieces))),
-    takes: "moment",
+    takes: ["date", "moment"],
     run: ([value, length, digits]) => {
       const moment = parseMoment(value);
       const added = parseDuration(length) ?? 0n;
@@ -689,6 +683,7 @@ export const dateFunctions: FunctionTable = {
   },
   TIMESTAMPADD: {
     count: [3],
+    takes: ["any", "any", "date"],
     type: ([unit, amount, value]) => movedType(value, unit.sql, amount),
     sql([unit, amount, value], t, [, added, piece]) {
       const digits = movedDigits(movedType(piece, unit, added));
@@ -698,7 +693,7 @@ export const dateFunctions: FunctionTable = {
   TIMESTAMPDIFF: {
     count: [3],
     type: bigint,
-    takes: "moment",
+    takes: ["any", "date"],
     run: ([unit, from, to]) => {
       const [a, b] = [parseMoment(from), parseMoment(to)];
       return a && b && difference(asText(unit).replace("SQL_TSI_", ""), a, b);
@@ -708,6 +703,7 @@ export const dateFunctions: FunctionTable = {
   TO_SECONDS: dated((m) => dayNumber(m) * 86_400 + m.hour * 3600 + m.minute * 60 + m.second),
   UNIX_TIMESTAMP: {
     count: [0, 1],
+    takes: "date",
     type: ([value]) => {
       const digits = value ? secondDigits(value) : 0;
       return digits > 0 ? decimalType(11 + digits, digits) : bigint;
@@ -723,7 +719,7 @@ export const dateFunctions: FunctionTable = {
   WEEK: {
     count: [1, 2],
     type: bigint,
-    takes: ["moment", "whole"],
+    takes: ["date", "whole"],
     run: ([value, mode]) => {
       const moment = parseMoment(value);
       return moment?.month ? weekOf(moment, Number(mode ?? 0)).week : null;
@@ -740,7 +736,7 @@ export const dateFunctions: FunctionTable = {
   YEARWEEK: {
     count: [1, 2],
     type: bigint,
-    takes: ["moment", "whole"],
+    takes: ["date", "whole"],
     run: ([value, mode]) => {
       const moment = parseMoment(value);
       const found = moment?.month ? weekOf(moment, Number(mode ?? 0) | 2) : null;

@@ -215,6 +215,8 @@ function callKnown(
 /** How an argument of a kind leaves SQLite; the rest is done where the function is called. */
 const forms: Record<Kind, (t: Translation, piece: Piece) => string> = {
   any: (_, piece) => piece.sql,
+  date: (t, { sql, type }) =>
+    t.isStrictChange && isFreeText(type) ? t.call("certain_moment", sql) : sql,
   moment: (_, piece) => piece.sql,
   bytes: asTextSql,
   text: asTextSql,
