@@ -245,7 +245,8 @@ it.each([
   ["SELECT ({Enter}'('{Enter})", "SELECT (\n    '('\n)"],
   // One that is missing is no added one.
   ["ROUND(a){ArrowLeft}{ArrowLeft}SUM({ArrowRight})", "ROUND(SUM(a))"],
-])("has each bracket as often as it is typed: %s", async (keys, text) => {
+  ["IN 'a'{ArrowLeft}{ArrowLeft}{ArrowLeft}('b', {End})", "IN ('b', 'a')"],
+])("has each bracket and quote as often as it is typed: %s", async (keys, text) => {
   const state = createEditorState("", "ostra", { tabId: "test" });
   const { end } = await showEditor(state);
   // They say what a bracket is.

@@ -38,10 +38,12 @@ export function followTypedBrackets(component: editor.ICodeEditor): IDisposable[
     const pair = isClosing ? rangeOf(pairs.at(-1)) : undefined;
     const within = pair && model.getValueInRange(pair.setEndPosition(lineNumber, column)).slice(1);
     const isMissing = isClosing && (isText || lacksBracket(within ?? line));
+    // Outside of a text, a quote behind the caret begins one, which nobody types over or leaves out of brackets.
+    const isBeforeText = /['"`]/.test(behind ?? "");
     component.updateOptions({
-      autoClosingBrackets: isText ? "never" : "languageDefined",
+      autoClosingBrackets: isText || isBeforeText ? "never" : "languageDefined",
       autoClosingQuotes: isText ? "never" : "languageDefined",
-      autoClosingOvertype: isMissing ? "never" : "always",
+      autoClosingOvertype: isMissing ? "never" : isClosing ? "always" : "auto",
     });
     if (isMissing || component.getSelections()?.length !== 1) return;
     if (pair) {
@@ -53,10 +55,11 @@ export function followTypedBrackets(component: editor.ICodeEditor): IDisposable[
   };
 
   const finish = (typed: string): void => {
-    // Backspace takes both of a pair only where they are added.
+    // Backspace takes both of a pair only where they are added, and a dead key tells of nothing before.
     component.updateOptions({
       autoClosingBrackets: "languageDefined",
       autoClosingQuotes: "languageDefined",
+      autoClosingOvertype: "auto",
     });
     const model = component.getModel();
     const caret = component.getPosition();
