@@ -308,6 +308,18 @@ it("takes a typed text to the next row by an arrow key, which first goes through
   await expect.poll(() => set.rows.map((row) => row[1])).toEqual(["ann", "be\nla", "ac\nb"]);
 });
 
+it("takes a typed text to the next column by an arrow key, unless the caret was moved", async () => {
+  const goals = ["1", "2"].map((field) => column(field, `goals ${field}`, DataType.Int));
+  const rows = [{ 0: "home", 1: 0, 2: 0 }];
+  set.add({ rows, columns: [columns[0], ...goals], executionInfo: { text: "OK, 1 record" } }, true);
+  await cell("home").click();
+  await userEvent.keyboard(
+    "acd{ArrowLeft}{ArrowLeft}b{ArrowRight}{ArrowRight}e{Enter}{ArrowRight}",
+  );
+  await userEvent.keyboard("3{ArrowRight}1{ArrowRight}7");
+  await expect.poll(() => Object.values(set.rows[0])).toEqual(["abcde", 3, 1]);
+});
+
 it("takes the first letter from an input method, and goes on in the same field", async () => {
   const compose = (text: string) =>
     cdp().send("Input.imeSetComposition", { text, selectionStart: 1, selectionEnd: 1 });

@@ -40,7 +40,7 @@ export interface EditedCells {
   canEdit(cell: CellComponent): boolean;
   /** Brings a cell into view and gives it the focus. */
   goTo(cell: CellComponent): void;
-  /** Where there is no further row: what is typed next is no longer meant for the cell. */
+  /** Where there is no further cell: what is typed next is no longer meant for the cell. */
   leave(wayOut: string): void;
   onStart(): void;
   onEnd(edit: EndedEdit): void;
@@ -56,6 +56,8 @@ interface Edit {
   isTouched: boolean;
   /** By the keys. */
   isTyped: boolean;
+  /** The user has gone to a place within the text. */
+  isMoved: boolean;
   /** An input method writes into the cell itself, in place of a control. */
   isComposed: boolean;
   /** Ends the listening for keys and texts. */
@@ -86,6 +88,7 @@ export class CellEditor {
     const { signal } = listening;
     const element = cell.getElement();
     element.addEventListener("keydown", this.handleKeysFirst, { signal, capture: true });
+    element.addEventListener("pointerdown", this.handlePress, { signal });
     // Behind React's own listener, so that the control has its say first.
     element.addEventListener("keydown", this.handleKeys, { signal });
     element.addEventListener("input", this.handleInput, { signal });
@@ -100,6 +103,7 @@ export class CellEditor {
       text,
       isTouched: false,
       isTyped: false,
+      isMoved: false,
       isComposed: this.isComposed,
       listening,
       over: Promise.withResolvers(),
@@ -310,8 +314,11 @@ export class CellEditor {
     const { ariaExpanded, offsetHeight, selectionEnd, textLength } =
       event.target as HTMLTextAreaElement;
     const isWithOther = event.altKey || event.ctrlKey || event.metaKey || event.shiftKey;
-    if (!edit || event.isComposing || isWithOther) return;
-    const step = { ArrowUp: -1, ArrowDown: 1, Enter: 0 }[event.key];
+    if (!edit || event.isComposing) return;
+    const isBeside = event.key === "ArrowRight" && edit.isTyped && !edit.isMoved;
+    edit.isMoved ||= !isBeside && /^(Arrow(Left|Right)|Home|End)$/.test(event.key);
+    if (isWithOther) return;
+    const step = { ArrowUp: -1, ArrowDown: 1, Enter: 0 }[event.key] ?? (isBeside ? 1 : undefined);
     // They go through the entries of an open list, and first to the end of a text that has several lines.
     const hasLines = offsetHeight > 1.5 * edit.cell.getElement().offsetHeight;
     const isAtEnd = selectionEnd === (step === 1 ? textLength : 0);
@@ -321,9 +328,15 @@ export class CellEditor {
     event.stopPropagation();
     const { cell } = edit;
     if (!this.end(true, step === 0) || step === 0) return;
-    const row = step < 0 ? cell.getRow().getPrevRow() : cell.getRow().getNextRow();
-    if (row) this.cells.goTo(row.getCell(cell.getColumn()));
+    const [column, row] = [cell.getColumn(), cell.getRow()];
+    const nextColumn = isBeside ? column.getNextColumn() : column;
+    const nextRow = isBeside ? row : step < 0 ? row.getPrevRow() : row.getNextRow();
+    if (nextRow && nextColumn) this.cells.goTo(nextRow.getCell(nextColumn));
     else this.cells.leave(event.key);
+  };
+
+  private readonly handlePress = (): void => {
+    if (this.edit) this.edit.isMoved = true;
   };
 
   private readonly handleKeys = (event: KeyboardEvent): void => {

@@ -142,7 +142,7 @@ export class ResultView extends Component<ResultViewProperties> {
   private readonly measuredLengths = new Map(
     Array.from(this.set.columnWidths, ([field, { longest }]) => [field, longest]),
   );
-  /** A key has taken a typed value and found no further row. */
+  /** A key has taken a typed value and found no further cell. */
   private isBeyondRows = false;
   /** Where a refresh began, as long as it hasn't come that far again. */
   private formerTop?: number;
@@ -492,7 +492,7 @@ export class ResultView extends Component<ResultViewProperties> {
     if (isTyped(event) || (isCommand && !altKey && key.toLowerCase() === "v")) {
       const cell = this.focusedCell ?? this.gridRef.current?.cellOutOfView;
       if (!cell && this.isBeyondRows && !this.editor.isOpen)
-        void ui.showInformationMessage("There is no row here to type into.");
+        void ui.showInformationMessage("There is no cell here to type into.");
       this.isBeyondRows = false;
       if (!cell || !this.canEdit(cell)) return;
       this.gridRef.current?.goTo(cell);
