@@ -8,7 +8,7 @@ const trialOf = (statements: string[], dbType = DBType.Ostra) =>
 it.each([
   ["PROCEDURE IF EXISTS `s`.`p`", "CREATE DEFINER=`a b`@`c` PROCEDURE ", "`S`.`p`", "() DO 1"],
   ["TRIGGER s.p", "-- now faster\n/* and * shorter */ create trigger ", "p", " after …"],
-  ["view v", "CREATE OR REPLACE JSON RELATIONAL DUALITY VIEW ", "v", " AS …"],
+  ["view v", "CREATE JSON RELATIONAL DUALITY VIEW ", "v", " AS …"],
   ["view v", "CREATE ALGORITHM = MERGE DEFINER=a@b SQL SECURITY INVOKER VIEW ", "v", " AS …"],
 ])("tries what comes after DROP %s as %s%s%s", (dropped, start, name, rest) => {
   const kind = dropped.split(" ")[0].toUpperCase();
@@ -17,6 +17,11 @@ it.each([
     const made = start + written + rest;
     expect(trialOf(["DROP EVENT e", `DROP ${dropped}`, made])).toEqual(expected);
   }
+});
+
+it("replaces nothing by a trial: another schema can have a view of the dropped one's name", () => {
+  const trial = trialOf(["DROP VIEW v", "CREATE OR REPLACE VIEW other.w AS …"]);
+  expect(trial?.sql).toBe("CREATE VIEW other.v AS …");
 });
 
 it.each([

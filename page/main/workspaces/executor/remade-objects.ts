@@ -29,7 +29,8 @@ export function trialAt(
   }
   // While the former one is there, a sound text fails by that name alone.
   const name = made.name.replace(/[^.]+$/, () => former.name.split(".").at(-1)!);
-  return { sql: start + name + rest, known: `SHOW CREATE ${kind} ${name}` };
+  const sql = start.replace(/\bOR\s+REPLACE\s+/gi, "") + name + rest;
+  return { sql, known: `SHOW CREATE ${kind} ${name}` };
 }
 
 /** Puts each DROP right before its CREATE where nothing but others of this kind stands between them. */
