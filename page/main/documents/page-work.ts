@@ -73,11 +73,6 @@ export class PageWork {
     return this.connection.backend.session.inTransaction;
   }
 
-  /** Whether what is sent now can still be taken back with all that came before. */
-  get isInTransaction(): boolean {
-    return this.isUncommitted || !this.autoCommit;
-  }
-
   /** Opens a lost session again, or fails. Never call it within a turn, which would wait for itself. */
   inTurn<Result>(work: () => Promise<Result>, signal?: AbortSignal): Promise<Result> {
     if (signal?.aborted) return Promise.reject(signal.reason);

@@ -211,12 +211,18 @@ it.each(engines)("%s keeps the user's transaction when a change fails in it", as
   await backend.startTransaction();
   await backend.execute("UPDATE goods SET price = 1 WHERE id = 1");
   const clash = edit(edit(noEdits, 2, "2", 2), 3, "1", "b");
-  expect((await applyEdits(connection, { ...set, editing: clash }, true)).errors).toHaveLength(2);
+  expect((await applyEdits(connection, { ...set, editing: clash })).errors).toHaveLength(2);
   const prices = async () => (await shown(connection, "goods")).rows.map(([, , price]) => price);
   expect(await prices()).toEqual([1, 20, 30]);
-  await applyEdits(connection, { ...set, editing: edit(noEdits, 2, "2", 2) }, true);
+  await applyEdits(connection, { ...set, editing: edit(noEdits, 2, "2", 2) });
   await backend.execute("ROLLBACK").catch(() => {});
   expect(await prices()).toEqual([1, 2, 30]);
+
+  // Of a transaction that the changes have begun themselves, nothing is left.
+  await backend.setAutoCommit(false);
+  expect((await applyEdits(connection, { ...set, editing: clash })).errors).toHaveLength(2);
+  expect(backend.session.inTransaction).toBe(false);
+  await backend.setAutoCommit(true);
 });
 
 it("doesn't let a lenient server cut what was typed", async () => {

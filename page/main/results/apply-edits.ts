@@ -22,12 +22,9 @@ type Connection = Pick<ConnectionEntryImpl, "backend" | "details">;
  * the session, since that is where the statements go. Inside the user's own transaction they become
  * part of it, and it is committed with them.
  */
-export async function applyEdits(
-  connection: Connection,
-  set: EditedSet,
-  isInTransaction = false,
-): Promise<CommitResult> {
+export async function applyEdits(connection: Connection, set: EditedSet): Promise<CommitResult> {
   const { backend, details } = connection;
+  const isInTransaction = backend.session.inTransaction;
   if (details.dbType === DBType.Ostra || isInTransaction) {
     return applyAll(connection, set, isInTransaction);
   }

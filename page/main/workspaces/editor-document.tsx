@@ -255,7 +255,7 @@ export abstract class EditorDocument implements OpenDocument {
       // A script that was still running can have changed something, of which nobody was asked.
       if (work.isUncommitted && !isUncommitted) return "ask";
       const { backend } = connection;
-      return stoppable(backend, signal, () => applyEdits(connection, set, work.isInTransaction));
+      return stoppable(backend, signal, () => applyEdits(connection, set));
     };
     const result = await this.runner
       .during((signal) => work.change(() => apply(signal), signal))
