@@ -246,6 +246,7 @@ it.each([
   // One that is missing is no added one.
   ["ROUND(a){ArrowLeft}{ArrowLeft}SUM({ArrowRight})", "ROUND(SUM(a))"],
   ["IN 'a'{ArrowLeft}{ArrowLeft}{ArrowLeft}('b', {End})", "IN ('b', 'a')"],
+  ["'a'{ArrowLeft}{Backspace}b', c", "'b', c"],
 ])("has each bracket and quote as often as it is typed: %s", async (keys, text) => {
   const state = createEditorState("", "ostra", { tabId: "test" });
   const { end } = await showEditor(state);

@@ -38,18 +38,22 @@ export function followTypedBrackets(component: editor.ICodeEditor): IDisposable[
     const pair = isClosing ? rangeOf(pairs.at(-1)) : undefined;
     const within = pair && model.getValueInRange(pair.setEndPosition(lineNumber, column)).slice(1);
     const isMissing = isClosing && (isText || lacksBracket(within ?? line));
+    const lineEnd = caret.with(lineNumber, line.length + 1);
+    // In 'a'b' the user types another text before 'b'.
+    const endsText =
+      isText && behind === typed && !isInText(model, caret, typed) && !isInText(model, lineEnd);
     // Outside of a text, a quote behind the caret begins one, which nobody types over or leaves out of brackets.
     const isBeforeText = /['"`]/.test(behind ?? "");
     component.updateOptions({
       autoClosingBrackets: isText || isBeforeText ? "never" : "languageDefined",
       autoClosingQuotes: isText ? "never" : "languageDefined",
-      autoClosingOvertype: isMissing ? "never" : isClosing ? "always" : "auto",
+      autoClosingOvertype: isMissing ? "never" : isClosing || endsText ? "always" : "auto",
     });
     if (isMissing || component.getSelections()?.length !== 1) return;
     if (pair) {
       const rest = model.getValueInRange(pair.setStartPosition(lineNumber, column), 1);
       if (/^\s*\n\s*.$/.test(rest) && rest.endsWith(typed)) replaced = pair.getEndPosition();
-    } else if (isText && before === "\\" && behind === typed && !isInText(model, caret, typed)) {
+    } else if (endsText && before === "\\") {
       replaced = caret.delta(0, 2);
     }
   };
