@@ -146,7 +146,7 @@ export class PresentationInterface implements ResultOwner {
     const { origin = unknownOrigin, replaceData, resultId } = options;
     if (this.closed.has(resultId)) return;
     const known = this.data.sets.find((set) => set.resultId === resultId);
-    if (!known && isOnlyText(record, queryType)) {
+    if (!known && isOnlyText(this.data, record, queryType)) {
       const output = [...this.data.output, asOutput(record, options)];
       this.data = { ...this.data, output };
       return;

@@ -1,6 +1,8 @@
 import { expect, it } from "vitest";
+import { DBType } from "../../../base/connection-details";
 import { MessageType } from "../../../base/protocol-enums";
 import { QueryType } from "../../../base/statement-kinds";
+import { generateColumnInfo } from "../../../controls";
 import type { ResultSet } from "../../results/result-set";
 import { addOutput, isOnlyText, noResult, without } from "./result-data";
 import type { OutputItem } from "./result-records";
@@ -27,9 +29,17 @@ const end = { executionInfo: { text: "OK" } };
 it.each([
   ["an UPDATE", end, QueryType.Update, true],
   ["an empty SELECT", end, QueryType.Select, false],
+  [
+    "SELECT … INTO",
+    { ...end, columns: generateColumnInfo(DBType.Ostra, [{ name: "*", type: "", length: 0 }]) },
+    QueryType.Select,
+    true,
+  ],
   ["rows still to come", {}, QueryType.Show, false],
-])("shows %s as text or not", (_, packet, queryType, expected) => {
-  expect(isOnlyText({ type: "resultSetRows", rows: [], ...packet }, queryType)).toBe(expected);
+])("shows %s among texts as one or not", (_, packet, queryType, expected) => {
+  expect(isOnlyText(text, { type: "resultSetRows", rows: [], ...packet }, queryType)).toBe(
+    expected,
+  );
 });
 
 it("drops the texts with the last result", () => {

@@ -34,10 +34,14 @@ export function addOutput(data: ResultData, items: readonly OutputItem[]): Resul
   return { ...data, output: [...output, ...items.slice(joined.length)] };
 }
 
-/** An UPDATE has no rows to show, only something to say. An empty table can get its first ones. */
-export function isOnlyText(record: RowsRecord, queryType?: QueryType): boolean {
+/**
+ * An UPDATE has no rows to show, only something to say. So has SELECT … INTO among texts: its columns are
+ * unknown. An empty table can get its first rows.
+ */
+export function isOnlyText(data: ResultData, record: RowsRecord, queryType?: QueryType): boolean {
   if (record.rows.length > 0 || record.image || !record.executionInfo) return false;
-  return queryType !== QueryType.Select;
+  const isUnknown = record.columns?.[0]?.title === "*";
+  return queryType !== QueryType.Select || (isUnknown && kindOf(data) === "text");
 }
 
 export function asOutput(
