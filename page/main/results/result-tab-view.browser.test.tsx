@@ -326,7 +326,7 @@ it("takes the first letter from an input method, and goes on in the same field",
   await cell("row 2").click();
   // Each syllable begins before the browser has heard that the last one stands.
   for (const text of ["ㅎ", "하", "한"]) await compose(text);
-  const enter = { key: "Enter", isComposing: true, bubbles: true };
+  const enter = { key: "Enter", keyCode: 229, isComposing: true, bubbles: true };
   document.activeElement!.dispatchEvent(new KeyboardEvent("keydown", enter));
   expect(set.rows[1][1]).toBe("row 2");
   // Some take their text back before they write it.
@@ -351,6 +351,11 @@ it("takes the first letter from an input method, and goes on in the same field",
   await cdp().send("Input.insertText", { text: "á" });
   await userEvent.keyboard("n{ArrowDown}b{Enter}");
   await expect.poll(texts).toEqual(["row 1", "한글 1", "ét", "án", "b"]);
+
+  // An accent that has found no letter.
+  await compose("´");
+  await userEvent.keyboard("{Tab}42{Enter}");
+  await expect.poll(() => set.rows[4]).toMatchObject({ 1: "´", 2: btoa("B") });
 });
 
 it("shows a text in one line while it is typed, beside the headers of its columns", async () => {

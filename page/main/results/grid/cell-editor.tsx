@@ -314,7 +314,7 @@ export class CellEditor {
     const { ariaExpanded, offsetHeight, selectionEnd, textLength } =
       event.target as HTMLTextAreaElement;
     const isWithOther = event.altKey || event.ctrlKey || event.metaKey || event.shiftKey;
-    if (!edit || event.isComposing) return;
+    if (!edit || isForInputMethod(event)) return;
     const isBeside = event.key === "ArrowRight" && edit.isTyped && !edit.isMoved;
     edit.isMoved ||= !isBeside && /^(Arrow(Left|Right)|Home|End)$/.test(event.key);
     if (isWithOther) return;
@@ -340,8 +340,7 @@ export class CellEditor {
   };
 
   private readonly handleKeys = (event: KeyboardEvent): void => {
-    // The input method has its own use for them.
-    if (event.isComposing) return;
+    if (isForInputMethod(event)) return;
     if (event.key === "Escape" && !event.defaultPrevented) {
       event.preventDefault();
       event.stopPropagation();
@@ -369,6 +368,9 @@ export class CellEditor {
     else this.cells.leave(isBackwards ? "ArrowUp" : "ArrowDown");
   }
 }
+
+/** Other keys end what was composed, as Tab behind an accent that has found no letter. */
+const isForInputMethod = ({ keyCode }: KeyboardEvent) => keyCode === 229;
 
 const composedText = (host: HTMLElement) => host.querySelector<HTMLElement>(".composedText")!;
 
