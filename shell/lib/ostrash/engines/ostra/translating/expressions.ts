@@ -378,15 +378,20 @@ const translators: { [K in Kind]: (t: Translation, scope: Scope, node: Node<K>) 
   },
 };
 
-/** What a value is compared with. Moments that are known are found by keys over TIMESTAMPs in any zone. */
+/**
+ * What a value is compared with. Moments that are known are found by keys over TIMESTAMPs in any zone, and
+ * texts beside dates are refused where they are none.
+ */
 export function beside(
   t: Translation,
   scope: Scope,
-  { kept }: Piece,
+  { kept, type }: Piece,
   node: Expression,
   piece = expression(t, scope, node),
 ): Piece {
-  return kept === undefined || isNumeric(piece.type) ? piece : settled(t, scope, node, piece);
+  const isText = isTemporal(type) && isFreeText(piece.type);
+  const isStamp = kept !== undefined && !isNumeric(piece.type);
+  return isText || isStamp ? settled(t, scope, node, piece) : piece;
 }
 
 /** The expression with its value, where that can be known before the statement runs. */

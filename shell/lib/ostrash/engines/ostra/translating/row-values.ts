@@ -30,7 +30,7 @@ export function compare(
   }
   const first = expression(t, scope, left);
   const other = beside(t, scope, first, right);
-  const one = other.kept === undefined ? first : beside(t, scope, other, left, first);
+  const one = beside(t, scope, other, left, first);
   const sides = [
     documentKey(scope, left, [other]) ?? one,
     documentKey(scope, right, [one]) ?? other,
