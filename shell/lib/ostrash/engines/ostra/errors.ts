@@ -100,6 +100,7 @@ const messages = {
   incorrectLiteral: [1525, "Incorrect % value: '%'"],
   unknownZone: [1298, "Unknown or incorrect time zone: '%'"],
   incorrectCast: [1292, "Incorrect % value: '%'"],
+  incorrectNumber: [1292, "Truncated incorrect DOUBLE value: '%'"],
   incorrectTemporal: [1292, "Incorrect % value: '%' for column '%' at row %"],
   routineExists: [1304, "% % already exists"],
   unknownRoutine: [1305, "% % does not exist"],

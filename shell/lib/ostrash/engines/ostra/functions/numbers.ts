@@ -256,6 +256,12 @@ export const numberHelpers: FunctionTable = {
       return isUnsigned ? BigInt.asUintN(64, whole) : BigInt.asIntN(64, whole);
     },
   },
+  CERTAIN_NUMBER: {
+    run: ([value]) => {
+      if (/^\s*([+-]?\.?\d|$)/.test(asText(value))) return value;
+      throw serverError("incorrectNumber", asText(value));
+    },
+  },
   DECIMAL_FROM_KEY: { run: ([key]) => packed(fromSortKey(asText(key))) },
   DECIMAL_KEY: { run: ([value]) => sortKey(exact(value)) },
   DECIMAL_ROUND: {

@@ -11,7 +11,7 @@ import {
   wholeDigits,
   writeDecimal,
 } from "../types/decimal";
-import { asNumber, isBytes } from "./comparisons";
+import { asNumber, certainNumber, isBytes } from "./comparisons";
 import {
   decimalType,
   type Piece,
@@ -54,7 +54,7 @@ function operand(t: Translation, piece: Piece): Operand {
       : (integerDigits[piece.type?.name ?? ""] ?? 20);
   const digits = constant ? wholeDigits(constant) : (piece.digits ?? declared);
   const fraction = piece.fraction ?? type.scale ?? 0;
-  return { sql: asNumber(t, piece), type, digits, fraction, constant };
+  return { sql: certainNumber(t, piece), type, digits, fraction, constant };
 }
 
 const isExact = (type: ColumnType) => familyOf(type) !== "float";

@@ -129,6 +129,13 @@ export function asNumber(t: Translation, piece: Piece): string {
   return piece.type ? `(${piece.sql} + 0)` : piece.sql;
 }
 
+/** The same to reckon with: a strict change refuses a text without a number, as in SET name = name || '!'. */
+export function certainNumber(t: Translation, piece: Piece): string {
+  return t.isStrictChange && isFreeText(piece.type)
+    ? `(${t.call("certain_number", piece.sql)} + 0)`
+    : asNumber(t, piece);
+}
+
 /** Brings both sides of a comparison to what SQLite compares in the server's way. */
 export function comparable(
   t: Translation,

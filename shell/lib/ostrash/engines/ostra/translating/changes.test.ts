@@ -86,6 +86,8 @@ it.each([
   ["UPDATE t SET day = DATE('31.2.2024')", "1292: Incorrect datetime value: '31.2.2024'"],
   ["UPDATE t SET day = name + INTERVAL 1 DAY", "1292: Incorrect datetime value: 'one'"],
   ["UPDATE t SET name = DATE_FORMAT(name, '%d.%m')", "1292: Incorrect datetime value: 'one'"],
+  ["UPDATE t SET name = name || '!'", "1292: Truncated incorrect DOUBLE value: 'one'"],
+  ["UPDATE t SET name = 'four' AND n = 4", "1292: Truncated incorrect DOUBLE value: 'four'"],
   ["DELETE FROM t WHERE CONCAT('31.1.', 2024) > day", "1525: Incorrect DATE value: '31.1.2024'"],
   ["INSERT INTO t (kind) VALUES ('c')", "1265: Data truncated for column 'kind' at row 1"],
   ["INSERT INTO t (flags) VALUES (8)", "1265: Data truncated for column 'flags' at row 1"],

@@ -5,6 +5,7 @@ import { calculate, decimalConstant } from "../pieces/arithmetic";
 import {
   asNumber,
   asTextSql,
+  certainNumber,
   collated,
   comparable,
   ignoresCase,
@@ -62,7 +63,7 @@ export function expression(t: Translation, scope: Scope, node: Expression): Piec
 /** The expression as a condition, with the truth that the server gives to texts. */
 export function condition(t: Translation, scope: Scope, node: Expression): string {
   const piece = expression(t, scope, node);
-  if (!isNumeric(piece.type) && piece.type) return asNumber(t, piece);
+  if (!isNumeric(piece.type) && piece.type) return certainNumber(t, piece);
   // Beside window functions SQLite takes a bare column behind a sub-query's ON for a part of its WHERE.
   const isBareRule = scope.clause === "on clause" && piece.sql.endsWith('"');
   return isBareRule ? `+${piece.sql}` : piece.sql;
@@ -153,7 +154,7 @@ const translators: { [K in Kind]: (t: Translation, scope: Scope, node: Node<K>) 
     switch (operator) {
       case "NOT":
         return {
-          sql: `(NOT ${asNumber(t, piece)})`,
+          sql: `(NOT ${certainNumber(t, piece)})`,
           type: types.flag,
         };
       case "BINARY":
