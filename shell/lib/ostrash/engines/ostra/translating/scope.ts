@@ -242,8 +242,12 @@ export class Scope {
 
   /** A column's name with its table, if that tells it from all others. */
   clearPath(path: string[]): string[] | undefined {
+    const paths = [path.slice(-2), path];
     // Only tables of one name need their schemas, and an alias can be the name of another table.
-    return [path.slice(-2), path].find((one) => this.find(one).length === 1);
+    return (
+      paths.find((one) => this.meant(one).length === 1) ??
+      paths.find((one) => this.find(one).length === 1)
+    );
   }
 
   sqlOf(column: string): string {

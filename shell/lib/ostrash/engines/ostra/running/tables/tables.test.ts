@@ -337,6 +337,8 @@ it("leaves a view its meaning when it is copied, and when columns come that have
   client.run("CREATE TABLE marks AS SELECT 5 AS mark, 5 AS amount");
   client.run(`CREATE VIEW marked AS
     SELECT id, amount, mark FROM tools JOIN held USING (id) JOIN marks USING (amount)`);
+  client.run("CREATE TABLE away.marks AS SELECT 5 AS mark, 9 AS id");
+  client.run("CREATE VIEW twins AS SELECT * FROM marks JOIN away.marks USING (mark)");
   client.run(`CREATE VIEW within AS
     SELECT (SELECT mark + id FROM marks) AS n FROM tools JOIN held USING (id)`);
   client.run("ALTER TABLE marks ADD COLUMN id INT DEFAULT 7");
@@ -357,6 +359,7 @@ it("leaves a view its meaning when it is copied, and when columns come that have
   expect(client.rows("SELECT * FROM counts")).toEqual([[1, -1]]);
   expect(client.rows("SELECT * FROM within")).toEqual([[6]]);
   expect(client.rows("SELECT * FROM marked")).toEqual([[1, 5, 5]]);
+  expect(client.rows("SELECT * FROM twins")).toEqual([[5, 5, 9]]);
 });
 
 it("makes no view of itself, nor of what is not there", () => {
