@@ -206,6 +206,11 @@ it.each<[string, string, string, Partial<FormatOptions>?]>([
     "WITH o AS (SELECT a FROM t)\nUPDATE t\nJOIN o USING (a)\nSET b = 0;\nWITH o AS (SELECT 1) -- old\nDELETE FROM t;\nWITH o AS (SELECT 1)\nINSERT INTO t\nSELECT 1, REPLACE(a, 1, 2)\nFROM o;",
   ],
   [
+    "several tables below WITH RECURSIVE",
+    "with recursive a (n) as (select 1 union all select n + 1 from a where n < 5), b as (select 2) select * from a, b",
+    "WITH RECURSIVE\n    a (n) AS (SELECT 1 UNION ALL SELECT n + 1 FROM a WHERE n < 5),\n    b AS (SELECT 2)\nSELECT *\nFROM a, b",
+  ],
+  [
     "calls of functions with the names of joins",
     "select left(name, 20), right(name, 20) from a_table_with_a_long_name where its_column = 1 limit 5",
     "SELECT LEFT(name, 20), RIGHT(name, 20)\nFROM a_table_with_a_long_name\nWHERE its_column = 1\nLIMIT 5",

@@ -307,7 +307,7 @@ function lengthOfHead(nodes: Node[]): number {
     const next = wordOf(nodes[index + 1]);
     // LEFT(name, 1) is a call.
     const isJoin = joinWords.has(next) && !isGroup(nodes[index + 2]);
-    return !(next === "BY" || next === "DISTINCT" || next === "INTO" || isJoin);
+    return !(["BY", "DISTINCT", "INTO", "RECURSIVE"].includes(next) || isJoin);
   });
   return last + 1;
 }
