@@ -16,6 +16,9 @@ export function followTypedBrackets(component: editor.ICodeEditor): IDisposable[
   const { onDidType, onWillType } = component as TypingComponent;
   /** Marks from opening to closing brackets between which something is typed, as long as the caret is there. */
   let pairs: string[] = [];
+  /** Behind an opening bracket that got no closing one: what follows there closes another. */
+  let unpaired: Position | undefined;
+  let lengthBefore = 0;
   /** The end of the added one that the typed one replaces. */
   let replaced: Position | undefined;
   const rangeOf = (id = "") => component.getModel()?.getDecorationRange(id);
@@ -28,7 +31,8 @@ export function followTypedBrackets(component: editor.ICodeEditor): IDisposable[
     const { column, lineNumber } = caret;
     const line = model.getLineContent(lineNumber);
     const [before, behind] = [line[column - 2], line[column - 1]];
-    if (["()", "[]", "{}"].includes(`${before}${behind}`)) {
+    lengthBefore = line.length;
+    if (["()", "[]", "{}"].includes(`${before}${behind}`) && !unpaired?.equals(caret)) {
       const range = new monaco.Range(lineNumber, column - 1, lineNumber, column + 1);
       pairs.push(...model.deltaDecorations([], [{ range, options: { stickiness: 1 } }]));
     }
@@ -67,8 +71,11 @@ export function followTypedBrackets(component: editor.ICodeEditor): IDisposable[
     });
     const model = component.getModel();
     const caret = component.getPosition();
-    if (!model || !caret || !replaced) return;
+    if (!model || !caret) return;
     const { lineNumber } = caret;
+    const isAlone = /^[([{]$/.test(typed) && model.getLineLength(lineNumber) === lengthBefore + 1;
+    unpaired = isAlone ? caret : undefined;
+    if (!replaced) return;
     const range = monaco.Range.fromPositions(caret, replaced);
     // Undone together with the key.
     component.popUndoStop();
