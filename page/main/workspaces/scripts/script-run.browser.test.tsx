@@ -161,6 +161,13 @@ it("shows what the functions of a graph say, which stay behind in the worker", a
   for (const wrong of ["await runSql('SELECT 1')", "", "{ series: { type: 'bar' } }", rows]) {
     expect(await outputOf(`Graph.render(${wrong})`)).toMatch("Graph.render takes");
   }
+  const shares = "[{ way: 'bus', share: '40%' }]";
+  for (const wrong of [
+    `Graph.render({ series: [{ type: 'bar', data: ${shares} }] })`,
+    `PieGraph.render(${shares})`,
+  ]) {
+    expect(await outputOf(wrong)).toMatch('numbers as values, not "40%"');
+  }
 });
 
 it("goes on until all answers have been dealt with, also behind its last line", async () => {

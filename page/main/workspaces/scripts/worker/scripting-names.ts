@@ -28,7 +28,7 @@ export function scriptingNames(run: Run): Record<string, unknown> {
     },
     PieGraph: {
       render: (...values: Parameters<typeof pieGraph>) =>
-        run.send(ScriptingApi.Graph, { options: pieGraph(...values) }),
+        run.send(ScriptingApi.Graph, { options: sendableGraph(pieGraph(...values)) }),
     },
     PieGraphLayout,
     ...restFunctions(run),

@@ -21,13 +21,15 @@ export function sendableGraph(options: IGraphOptions): IGraphOptions {
 function withTexts(series: IGraphConfiguration): IGraphConfiguration {
   switch (series.type) {
     case "bar": {
-      const categories = barsOf(series.data).map(({ category }) => category);
+      const bars = barsOf(series.data);
+      checkNumbers(bars);
+      const categories = bars.map(({ category }) => category);
       return { ...series, xTitle: textsOf(series.xTitle, categories) };
     }
     case "line": {
       const { data = [], tooltip, xTitle } = series;
       // As of rows that come straight from a query, whose dates are texts. Nothing would be drawn.
-      if (data.length > 0 && data.every(({ xValue }) => Number.isNaN(Number(xValue)))) {
+      if (data.length > 0 && data.every(({ xValue, yValue }) => isNone(xValue) || isNone(yValue))) {
         throw new Error(
           'Graph.render takes lines as points such as { xValue: new Date("2026-05-17"), yValue: 5, group: "a" }, with a number or date as xValue.',
         );
@@ -41,6 +43,7 @@ function withTexts(series: IGraphConfiguration): IGraphConfiguration {
     }
     case "pie": {
       const { data = [], tooltip } = series;
+      checkNumbers(data);
       return {
         ...series,
         tooltip: tooltip && { ...tooltip, format: textsOf(tooltip.format, data) },
@@ -49,6 +52,16 @@ function withTexts(series: IGraphConfiguration): IGraphConfiguration {
     default:
       return series;
   }
+}
+
+const isNone = (value: unknown) => Number.isNaN(Number(value));
+
+/** Of a query that answers shares with a "%", or its columns the other way round, nothing would be drawn. */
+function checkNumbers(data: readonly { value: unknown }[]): void {
+  if (data.length === 0 || !data.every(({ value }) => isNone(value))) return;
+  throw new Error(
+    `A graph takes numbers as values, not "${data[0].value}". In rows, the name comes first, then the value.`,
+  );
 }
 
 function textsOf<Source extends TextSource<Datum> | undefined, Datum>(
