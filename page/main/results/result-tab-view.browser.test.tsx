@@ -481,6 +481,7 @@ it("types nothing over the last row when a key has led beyond it, from where the
   await expect.poll(texts).toEqual(["row 1", "row 2", "row 3", "row 4", "a"]);
   await userEvent.keyboard("{ArrowUp}d{Tab}{Tab}0815{Tab}1015{ArrowDown}");
   expect(set.rows[4]).toMatchObject({ 1: "d", 3: "08:15" });
+  await expect.element(button("Add New Row")).toHaveFocus();
   expect(showInformationMessage).toHaveBeenCalledTimes(2);
 });
 

@@ -347,14 +347,14 @@ export class CellEditor {
       this.end(false);
     }
     if (event.key !== "Tab" || !this.edit) return;
-    event.preventDefault();
     event.stopPropagation();
     const { cell } = this.edit;
-    if (this.end(true)) this.editNext(cell, event.shiftKey);
+    // Behind the last cell it leads out of the grid.
+    if (!this.end(true) || this.editNext(cell, event.shiftKey)) event.preventDefault();
   };
 
-  /** In the same row, or else in the one beside it. */
-  private editNext(cell: CellComponent, isBackwards: boolean): void {
+  /** In the same row, or else in the one beside it. False when there is none. */
+  private editNext(cell: CellComponent, isBackwards: boolean): boolean {
     const row = cell.getRow();
     const cells = row.getCells();
     const index = cells.indexOf(cell);
@@ -366,6 +366,7 @@ export class CellEditor {
     const found = next.find((other) => this.cells.canEdit(other));
     if (found) found.edit();
     else this.cells.leave(isBackwards ? "ArrowUp" : "ArrowDown");
+    return found !== undefined;
   }
 }
 
