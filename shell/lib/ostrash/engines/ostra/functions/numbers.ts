@@ -258,8 +258,10 @@ export const numberHelpers: FunctionTable = {
   },
   CERTAIN_NUMBER: {
     run: ([value]) => {
-      if (/^\s*([+-]?\.?\d|$)/.test(asText(value))) return value;
-      throw serverError("incorrectNumber", asText(value));
+      // SQLite knows fewer blanks: a hard one before a number would make 0 of it.
+      const text = asText(value).trim();
+      if (/^([+-]?\.?\d|$)/.test(text)) return text;
+      throw serverError("incorrectNumber", text);
     },
   },
   DECIMAL_FROM_KEY: { run: ([key]) => packed(fromSortKey(asText(key))) },

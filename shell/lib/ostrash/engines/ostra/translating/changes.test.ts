@@ -152,6 +152,8 @@ it.each<[string, number, string]>([
     "1 one 7, 12 two 9, 13 three 10",
   ],
   ["UPDATE t SET n = 1, id = n + 20 WHERE id = 1", 1, "2 two 7, 3 three 7, 21 one 1"],
+  // A hard blank before a number is one, as where the text itself is stored.
+  ["UPDATE t SET n = '\u00a05' + id WHERE id = 1", 1, "1 one 6, 2 two 7, 3 three 7"],
   ["UPDATE t SET n = 1 WHERE name > 'p' LIMIT 1", 1, "1 one 7, 2 two 1, 3 three 7"],
   ["UPDATE t SET name = 'ONE' WHERE id = 1", 1, "1 ONE 7, 2 two 7, 3 three 7"],
   ["UPDATE t SET n = DEFAULT, name = DEFAULT WHERE id = 2", 1, "1 one 7, 2 NULL 7, 3 three 7"],
