@@ -845,6 +845,13 @@ it("fails for no value of a row that is not meant, whatever its keys hold", () =
   client.run("INSERT INTO u VALUES (1, 1, 'one'), (2, 2, 'two')");
   expect(client.run("UPDATE u SET n = IF(id = 1, 'x', 5) WHERE n > 0 AND name = 'two'")).toBe(1);
   expect(client.rows("SELECT n FROM u").flat()).toEqual([1, 5]);
+  client.run("CREATE TABLE notes (about INT, kind CHAR(3), told CHAR(10), KEY (about, told))");
+  client.run("INSERT INTO notes VALUES (1, 'age', '30'), (1, 'day', '2024-01-31'), (1, 'of', 'x')");
+  const add = (rule: string) => client.run(`UPDATE notes SET told = told + 1 WHERE ${rule}`);
+  expect(add("about = 1 AND kind = 'age' AND told + 0 > 18")).toBe(1);
+  expect(add("about = 1 AND kind = 'day' AND YEAR(told) > 2000")).toBe(1);
+  expect(client.rows("SELECT told FROM notes ORDER BY kind").flat()).toEqual(["31", "2025", "x"]);
+  client.run("DROP TABLE notes");
 });
 
 it.each<[string, number, string]>([

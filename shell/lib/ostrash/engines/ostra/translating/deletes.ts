@@ -15,7 +15,7 @@ import {
   tableBehind,
   targetTable,
 } from "./changes";
-import { condition } from "./expressions";
+import { choice } from "./expressions";
 import { translateOrder, translateSource, translateWith } from "./queries";
 import { Scope } from "./scope";
 import { triggersOf } from "./triggers";
@@ -26,8 +26,7 @@ export function translateDelete(t: Translation, change: Delete): TranslatedChang
   if (change.source.kind === "table" && !change.targets) {
     const table = targetTable(t, change.source, "DELETE");
     const { source, sql } = addTarget(t, scope, table, change.source.alias);
-    scope.clause = "where clause";
-    const where = change.where && condition(t, scope, change.where);
+    const where = choice(t, scope, "where clause", change.where);
     const chosen = chosenRows(t, scope, table, source, sql, where, change);
     const id = () => `${source.sql}.${rowNumber(table.definition)}`;
     const rows = () => `${common}SELECT ${id()} FROM ${sql}${and(chosen ?? where)}`;
@@ -42,8 +41,7 @@ export function translateDelete(t: Translation, change: Delete): TranslatedChang
     return { ...all, byRow: { rows: rows(), sql: one, silent: one } };
   }
   const from = translateSource(t, change.source, scope);
-  scope.clause = "where clause";
-  const where = change.where && condition(t, scope, change.where);
+  const where = choice(t, scope, "where clause", change.where);
   const targets = change.targets ?? [];
   const changes = targets.map((target, place): TranslatedChange => {
     const { name, schema = t.currentSchema } = target;

@@ -69,6 +69,24 @@ export function condition(t: Translation, scope: Scope, node: Expression): strin
   return isBareRule ? `+${piece.sql}` : piece.sql;
 }
 
+/**
+ * What WHERE or ON asks of rows. Also in a change it refuses no value: SQLite may ask for a part of it first,
+ * with rows that the other parts leave out.
+ */
+export function choice(
+  t: Translation,
+  scope: Scope,
+  clause: "on clause" | "where clause",
+  node?: Expression,
+): string | undefined {
+  scope.clause = clause;
+  const { changes } = t;
+  t.changes = false;
+  const rule = node && condition(t, scope, node);
+  t.changes = changes;
+  return rule;
+}
+
 const translators: { [K in Kind]: (t: Translation, scope: Scope, node: Node<K>) => Piece } = {
   literal(t, _, { value, type }) {
     if (type === "date" || type === "time" || type === "datetime") {

@@ -40,7 +40,7 @@ import { isSystemSchema, sameName } from "../types/names";
 import { parseInterval } from "../types/temporal";
 import { translateDocuments } from "./documents";
 import { hasOneRow } from "./expression-tree";
-import { condition, expression } from "./expressions";
+import { choice, expression } from "./expressions";
 import { decided, type Keys, keysOf } from "./grouping";
 import { withSubtotals } from "./rollup";
 import { type CommonTable, type OutputColumn, pathOf, Scope, type Source } from "./scope";
@@ -582,12 +582,8 @@ function translateJoin(
       throw serverError("notSupported", what);
     }
   }
-  scope.clause = "on clause";
-  const rule = on
-    ? ` ON ${condition(t, scope, on)}`
-    : using
-      ? ` USING (${using.map(quoteName).join(", ")})`
-      : "";
+  const asked = choice(t, scope, "on clause", on);
+  const rule = asked ? ` ON ${asked}` : using ? ` USING (${using.map(quoteName).join(", ")})` : "";
   if (!isRight) return `${first} ${join} ${nested}${rule}`;
   // SQLite forgets conditions on a union that has a RIGHT JOIN in one of its parts.
   const last = left.kind === "join" ? `(${first})` : first;

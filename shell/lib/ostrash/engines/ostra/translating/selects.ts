@@ -13,7 +13,7 @@ import type { Expression, OrderItem, QueryTail, Select, SelectItem } from "../re
 import { sameName } from "../types/names";
 import { and } from "./changes";
 import { hasWindow, isAggregate, variablesSet } from "./expression-tree";
-import { condition, expression } from "./expressions";
+import { choice, condition, expression } from "./expressions";
 import { checkGroups, resultKeys } from "./grouping";
 import {
   type Item,
@@ -44,8 +44,7 @@ export function translateSelect(
   if (query.where) nodes.push(query.where);
   t.changing.push(...nodes.flatMap(variablesSet));
   const items = query.items.flatMap((item) => translateItem(t, item, scope));
-  scope.clause = "where clause";
-  const where = query.where && condition(t, scope, query.where);
+  const where = choice(t, scope, "where clause", query.where);
   const plain = withoutStars(query, scope);
   const clauses = new Clauses(t, plain, scope, items, (filter) => from + and(where, filter));
   const { pieces, select } = clauses.translate();

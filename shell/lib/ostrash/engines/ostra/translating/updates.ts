@@ -28,7 +28,7 @@ import {
   tableBehind,
   targetTable,
 } from "./changes";
-import { afterSteps, condition } from "./expressions";
+import { afterSteps, choice } from "./expressions";
 import {
   tableColumns,
   translateLimit,
@@ -49,8 +49,7 @@ export function translateUpdate(t: Translation, update: Update): TranslatedChang
   const { source, sql } = addTarget(t, scope, table, update.source.alias);
   const other = update.assignments.find(({ path }) => !scope.means(path));
   if (other) throw serverError("unknownColumn", other.path.join("."), "field list");
-  scope.clause = "where clause";
-  const where = update.where && condition(t, scope, update.where);
+  const where = choice(t, scope, "where clause", update.where);
   const chosen = chosenRows(t, scope, table, source, sql, where, update);
   const passes = triggersOf(t, table, "UPDATE").length > 0;
   const id = () => `${source.sql}.${rowNumber(table.definition)}`;
@@ -163,8 +162,7 @@ function updateJoined(
   t.changing.push(...variablesIn(update.assignments));
   const from = translateSource(t, update.source, scope);
   const owners = [...new Set(update.assignments.map(({ path }) => ownerOf(scope, path)))];
-  scope.clause = "where clause";
-  const where = update.where && condition(t, scope, update.where);
+  const where = choice(t, scope, "where clause", update.where);
   scope.clause = "field list";
   // Several tables are changed one after the other, but from rows that were read before the first.
   const changes = owners.map((owner, place): TranslatedChange => {
