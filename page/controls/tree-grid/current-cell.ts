@@ -14,6 +14,13 @@ export interface CellPlace {
   column: number;
 }
 
+interface GridSize {
+  rows: number;
+  columns: number;
+  /** How many rows are in view. */
+  page: number;
+}
+
 /** Where a key leads from a cell. Nothing when the key means nothing here. */
 function nextCell(
   {
@@ -23,7 +30,7 @@ function nextCell(
     shiftKey,
   }: Pick<KeyboardEvent, "key" | "ctrlKey" | "metaKey" | "shiftKey">,
   { row, column }: CellPlace,
-  { rows, columns, page }: { rows: number; columns: number; page: number },
+  { rows, columns, page }: GridSize,
 ): CellPlace | undefined {
   if (key === KeyboardKeys.Tab) {
     // From the end of a row to the next one, and out of the grid behind the last cell.
@@ -183,12 +190,23 @@ export class CurrentCell {
 
   /** Where arrows begin without a current cell: in view, and not at the top of a thousand rows. */
   private get start(): CellPlace {
-    const { column = 0, row: left } = this.former ?? {};
-    const row = left?.getElement().isConnected ? left : this.grid.getRows("visible")[0];
+    const { column = 0, row: left, wayOut } = this.former ?? {};
+    // The rows may have come anew since a value was typed there.
+    const isKnown = wayOut || left?.getElement().isConnected;
+    const row = isKnown ? left : this.grid.getRows("visible")[0];
     return {
-      row: row ? positionOf(row) - 1 : 0,
+      row: row ? Math.min(positionOf(row), this.rows.count) - 1 : 0,
       column: Math.min(column, this.columns.length - 1),
     };
+  }
+
+  /** Where an arrow key leads without a current cell. Beside the rows, up and down go to the next one. */
+  private wayBack(event: KeyboardEvent, size: GridSize): CellPlace | undefined {
+    const { former, start } = this;
+    if (event.key === former?.wayOut) return undefined;
+    if (former?.wayOut !== "ArrowRight" || event.key === "ArrowLeft") return start;
+    const next = nextCell(event, start, size);
+    return next?.row === start.row ? undefined : next;
   }
 
   /** The rows take the focus, and other arrow keys than that on the way out lead back to the cell. */
@@ -278,10 +296,9 @@ export class CurrentCell {
       page: Math.max(1, Math.floor(this.area.clientHeight / rowHeight) - 1),
     };
     const { place } = this;
-    const next = place ? nextCell(event, place, size) : this.start;
+    const next = place ? nextCell(event, place, size) : this.wayBack(event, size);
     if (!next || size.rows === 0 || (!place && !event.key.startsWith("Arrow"))) return;
     event.preventDefault();
-    if (!place && key === this.former?.wayOut) return;
     if (shiftKey && key !== KeyboardKeys.Tab && place) this.selectRows(place.row, next.row);
     else this.anchor = undefined;
     this.moveTo(next);

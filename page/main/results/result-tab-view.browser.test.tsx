@@ -483,6 +483,12 @@ it("types nothing over the last row when a key has led beyond it, from where the
   expect(set.rows[4]).toMatchObject({ 1: "d", 3: "08:15" });
   await expect.element(button("Add New Row")).toHaveFocus();
   expect(showInformationMessage).toHaveBeenCalledTimes(2);
+
+  await cell("row 4").click();
+  await userEvent.keyboard(
+    "{ArrowRight}{ArrowRight}0700{ArrowRight}{ArrowDown}0715{ArrowRight}{ArrowDown}9",
+  );
+  expect([set.rows[3][3], set.rows[4][3]]).toEqual(["07:00", "07:15"]);
 });
 
 it("opens a text of many lines in a dialog", async () => {
