@@ -18,14 +18,15 @@ const strayReturn = 1108;
 
 async function check(block: ExecutionContext, knowsNames: boolean): Promise<Diagnostic[]> {
   const file = ScriptFile.of(block);
+  // A script that waits for something runs as a function, and shows what it returns. Its block can be gone
+  // before the service answers.
+  const isFunction = /\bawait\b/.test(block.code);
   const service = await file?.service();
   if (!file || !service || file.isClosed) return [];
   const found = await Promise.all([
     service.getSyntacticDiagnostics(file.name),
     knowsNames ? service.getSemanticDiagnostics(file.name) : [],
   ]);
-  // A script that waits for something runs as a function, and shows what it returns.
-  const isFunction = /\bawait\b/.test(block.code);
   return found.flat().flatMap(({ category, code, length = 0, messageText, start = 0 }) => {
     const message = messageOf(messageText);
     const isRight = asksForTypes(code, message) || (isFunction && code === strayReturn);
