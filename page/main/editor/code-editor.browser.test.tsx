@@ -248,7 +248,7 @@ it.each([
   ["IN 'a'{ArrowLeft}{ArrowLeft}{ArrowLeft}('b', {End})", "IN ('b', 'a')"],
   ["'a'{ArrowLeft}{Backspace}b', c", "'b', c"],
   // An opening one gets none while another below has no partner.
-  ["g(){Enter}){ArrowUp}{ArrowRight}f(a)", "g(f(a))\n)"],
+  ["g(){Enter}){ArrowUp}{ArrowRight}f(b{Backspace}a)", "g(f(a))\n)"],
 ])("has each bracket and quote as often as it is typed: %s", async (keys, text) => {
   const state = createEditorState("", "ostra", { tabId: "test" });
   const { end } = await showEditor(state);

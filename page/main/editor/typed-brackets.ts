@@ -73,8 +73,8 @@ export function followTypedBrackets(component: editor.ICodeEditor): IDisposable[
     const caret = component.getPosition();
     if (!model || !caret) return;
     const { lineNumber } = caret;
-    const isAlone = /^[([{]$/.test(typed) && model.getLineLength(lineNumber) === lengthBefore + 1;
-    unpaired = isAlone ? caret : undefined;
+    const isAlone = model.getLineLength(lineNumber) === lengthBefore + 1;
+    if (/^[([{]$/.test(typed)) unpaired = isAlone ? caret : undefined;
     if (!replaced) return;
     const range = monaco.Range.fromPositions(caret, replaced);
     // Undone together with the key.
