@@ -176,8 +176,10 @@ describe("a reload", () => {
     const options = { hasCurrentCell: true };
     const { host, update } = await show({ tableData: numbered(3), options });
     host.addEventListener("contextmenu", (event) => event.preventDefault());
-    await userEvent.keyboard("{Tab}{ArrowDown}{Shift>}{F10}{/Shift}");
-    expect(host.matches(":active")).toBe(true);
+    await userEvent.keyboard("{Tab}{ArrowDown}");
+    const openMenu = () => userEvent.keyboard("{Shift>}{F10}{/Shift}");
+    // Pressed at once, the key can find no cell yet.
+    await expect.poll(() => openMenu().then(() => host.matches(":active"))).toBe(true);
     await update({ tableData: numbered(4) });
     await expect.poll(shownNames).toEqual(["r1", "r2", "r3", "r4"]);
   });
