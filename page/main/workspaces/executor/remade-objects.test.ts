@@ -58,3 +58,11 @@ it.each([
   });
   expect(inPairs(statements).map(({ id }) => id).join(" ")).toBe(expected); // biome-ignore format: a line
 });
+
+it("drops neither of two views with one name behind its CREATE", () => {
+  const [dropV, dropOther] = ["DROP VIEW v", "DROP VIEW other.v"];
+  const [makeV, makeOther] = ["CREATE VIEW v AS …", "CREATE VIEW other.v AS …"];
+  const written = [dropV, dropOther, makeOther, makeV].map((text) => ({ text }));
+  const expected = [dropOther, makeOther, dropV, makeV];
+  expect(inPairs(written).map(({ text }) => text)).toEqual(expected);
+});

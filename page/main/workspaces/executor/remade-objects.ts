@@ -45,8 +45,10 @@ export function inPairs<Statement extends { text: string }>(
     else if (object.isDropped) dropped.push({ object, statement });
     // The triggers of a SQLite view go with it, so their DROP cannot wait.
     else if (!/^\s*INSTEAD\b/i.test(object.rest)) {
-      const index = dropped.findIndex((one) => isSame(one.object, object));
-      const [former] = index < 0 ? [] : dropped.splice(index, 1);
+      const same = dropped.filter((one) => isSame(one.object, object));
+      // Each of v and other.v goes before its own CREATE: behind that, it would drop the new one.
+      const former = same.find((one) => namesSchema(one.object) === namesSchema(object)) ?? same[0];
+      dropped = dropped.filter((one) => one !== former);
       if (former) ordered.push(...ordered.splice(ordered.lastIndexOf(former.statement), 1));
     }
     ordered.push(statement);
@@ -82,6 +84,8 @@ function objectOf(sql = ""): NamedObject | undefined {
   if (drop && rest.trim()) return undefined;
   return { isDropped: !!drop, kind: kind.toUpperCase(), name, start, rest };
 }
+
+const namesSchema = ({ name }: NamedObject) => name.includes(".");
 
 /** One of them can name the schema when the other one does not. */
 function isSame(one: NamedObject, other: NamedObject): boolean {
