@@ -230,6 +230,9 @@ it("chooses true or false by what is typed or pasted to open the cell", async ()
   await cell("false").last().click();
   paste("1");
   await expect.poll(() => set.rows.map((row) => row[1])).toEqual([0, 0, 1, 0, 1]);
+  await cell("true").last().click();
+  await userEvent.keyboard("yes{ArrowDown}3{ArrowUp}");
+  await expect.poll(() => set.rows.map((row) => row[1])).toEqual([0, 0, 1, 0, 3]);
 });
 
 it("takes a typed number to the next row by an arrow key, which steps only from one that stood there", async () => {

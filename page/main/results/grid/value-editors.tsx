@@ -45,8 +45,10 @@ export function valueEditor(kind: ColumnKind, view: EditorView): ReactNode {
       // Its own search would choose at once, and the other letters of the word would open the cell again.
       event.preventDefault();
       event.stopPropagation();
-      const selected = wordFor(event.key);
-      if (selected) change(selected, true);
+      // The column can hold other numbers, too, and what is neither is refused.
+      const isRestOfWord = /[aelrsu]/i.test(event.key);
+      const typed = wordFor(event.key) ?? (isRestOfWord ? undefined : event.key);
+      if (typed) change(typed, true);
     };
     const paste = (event: ClipboardEvent) => {
       const selected = wordFor(event.clipboardData.getData("text"));
@@ -58,7 +60,7 @@ export function valueEditor(kind: ColumnKind, view: EditorView): ReactNode {
       <Dropdown
         aria-label={name}
         autoFocus
-        selection={text || "true"}
+        selection={/^\d?$/.test(text) ? "true" : text}
         onSelect={(isFinal, [selected]) => (isFinal ? accept(selected) : change(selected))}
         onKeyDownCapture={takeKey}
         // The key that has opened the cell went down elsewhere.
