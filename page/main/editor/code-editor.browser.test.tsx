@@ -264,6 +264,7 @@ it.each([
   ["ostra", "NO_BACKSLASH_ESCAPES", String.raw`SELECT 'C:\'`],
   ["sql", "", String.raw`SELECT 'C:\'`],
   ["sql", "", "SELECT f(a, ' (', b, '))')"],
+  ["sql", "", "SELECT [a (b], c"],
   ["ostra", "", "SELECT `(x`, f(1) -- as (b"],
   ["javascript", "", "f('(', `(`) // as (b"],
 ])(
@@ -272,7 +273,7 @@ it.each([
     const state = createEditorState("", language, { tabId: "test", sqlMode });
     const { editor, end } = await showEditor(state);
     await ostraTokens();
-    await userEvent.keyboard(text);
+    await userEvent.keyboard(text.replace("[", "[["));
     expect(state.model.getValue()).toBe(text);
     state.model.setValue("");
     await userEvent.keyboard("'");

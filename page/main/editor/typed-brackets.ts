@@ -41,11 +41,12 @@ export function followTypedBrackets(component: editor.ICodeEditor): IDisposable[
     const isClosing = /[)\]}]/.test(typed);
     const pair = isClosing ? rangeOf(pairs.at(-1)) : undefined;
     const within = pair && model.getValueInRange(pair.setEndPosition(lineNumber, column)).slice(1);
-    const isMissing = isClosing && (isText || lacksBracket(within ?? line));
     const lineEnd = caret.with(lineNumber, line.length + 1);
     // In 'a'b' the user types another text before 'b'.
     const endsText =
       isText && behind === typed && !isInText(model, caret, typed) && !isInText(model, lineEnd);
+    // In SQLite, a bracket can end a name: [a name].
+    const isMissing = isClosing && (isText ? !endsText : lacksBracket(within ?? line));
     // Outside of a text, a quote behind the caret begins one, which nobody types over or leaves out of brackets.
     const isBeforeText = /['"`]/.test(behind ?? "");
     component.updateOptions({
@@ -57,7 +58,7 @@ export function followTypedBrackets(component: editor.ICodeEditor): IDisposable[
     if (pair) {
       const rest = model.getValueInRange(pair.setStartPosition(lineNumber, column), 1);
       if (/^\s*\n\s*.$/.test(rest) && rest.endsWith(typed)) replaced = pair.getEndPosition();
-    } else if (endsText && before === "\\") {
+    } else if (endsText && !isClosing && before === "\\") {
       replaced = caret.delta(0, 2);
     }
   };
