@@ -40,6 +40,7 @@ export function valueEditor(kind: ColumnKind, view: EditorView): ReactNode {
       const word = typed.trim().toLowerCase();
       return names.find((name, index) => [name, name[0], `${index}`].includes(word));
     };
+    const isNumber = /^\d*$/.test(text);
     const takeKey = (event: KeyboardEvent) => {
       if (!isTyped(event)) return;
       // Its own search would choose at once, and the other letters of the word would open the cell again.
@@ -47,8 +48,8 @@ export function valueEditor(kind: ColumnKind, view: EditorView): ReactNode {
       event.stopPropagation();
       // The column can hold other numbers, too, and what is neither is refused.
       const isRestOfWord = /[aelrsu]/i.test(event.key);
-      const typed = wordFor(event.key) ?? (isRestOfWord ? undefined : event.key);
-      if (typed) change(typed, true);
+      if (/\d/.test(event.key)) change((isNumber ? text : "") + event.key, true);
+      else if (!isRestOfWord) change(wordFor(event.key) ?? event.key, true);
     };
     const paste = (event: ClipboardEvent) => {
       const selected = wordFor(event.clipboardData.getData("text"));
@@ -60,7 +61,7 @@ export function valueEditor(kind: ColumnKind, view: EditorView): ReactNode {
       <Dropdown
         aria-label={name}
         autoFocus
-        selection={/^\d?$/.test(text) ? "true" : text}
+        selection={isNumber ? (wordFor(text) ?? "true") : text}
         onSelect={(isFinal, [selected]) => (isFinal ? accept(selected) : change(selected))}
         onKeyDownCapture={takeKey}
         // The key that has opened the cell went down elsewhere.
