@@ -231,8 +231,10 @@ it("chooses true or false by what is typed or pasted to open the cell", async ()
   paste("1");
   await expect.poll(() => set.rows.map((row) => row[1])).toEqual([0, 0, 1, 0, 1]);
   await cell("true").last().click();
-  await userEvent.keyboard("yes{ArrowDown}12{ArrowUp}0{Enter}");
-  await expect.poll(() => set.rows.map((row) => row[1])).toEqual([0, 0, 1, 0, 12]);
+  await userEvent.keyboard(
+    "not{ArrowDown}{Backspace}{Backspace}{Backspace}-13{Backspace}2{ArrowUp}0{Enter}",
+  );
+  await expect.poll(() => set.rows.map((row) => row[1])).toEqual([0, 0, 1, 0, -12]);
 });
 
 it("takes a typed number to the next row by an arrow key, which steps only from one that stood there", async () => {

@@ -36,7 +36,7 @@ export function readTyped(text: string, kind: ColumnKind, previous: unknown): un
       throw new Error("Type two hexadecimal digits for each byte, as in 0x41ff.");
     }
     case "boolean": {
-      const named = ["false", "true"].indexOf(text.toLowerCase());
+      const named = ["false", "true"].findIndex((name) => name.startsWith(text.toLowerCase()));
       // The dialog for whole values shows the number.
       return named < 0 ? readNumber(text, previous) : named;
     }

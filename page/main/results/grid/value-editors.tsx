@@ -11,6 +11,8 @@ const moments: Partial<Record<ColumnKind, DateTimeInputType>> = {
   time: DateTimeInputType.Time,
 };
 
+const names = ["false", "true"];
+
 /** Whether a key begins a text. */
 export function isTyped({ altKey, ctrlKey, key, metaKey }: KeyboardEvent): boolean {
   return key.length === 1 && key !== " " && !altKey && !ctrlKey && !metaKey;
@@ -36,20 +38,18 @@ export function valueEditor(kind: ColumnKind, view: EditorView): ReactNode {
   }
   if (kind === "boolean") {
     const wordFor = (typed: string) => {
-      const names = ["false", "true"];
       const word = typed.trim().toLowerCase();
-      return names.find((name, index) => [name, name[0], `${index}`].includes(word));
+      return names.find((name, index) => word && (name.startsWith(word) || word === `${index}`));
     };
-    const isNumber = /^\d*$/.test(text);
+    // The column can hold other numbers, too.
+    const written = ["", ...names].includes(text) ? "" : text;
     const takeKey = (event: KeyboardEvent) => {
-      if (!isTyped(event)) return;
+      const isBack = event.key === "Backspace" && written !== "";
+      if (!isBack && !isTyped(event)) return;
       // Its own search would choose at once, and the other letters of the word would open the cell again.
       event.preventDefault();
       event.stopPropagation();
-      // The column can hold other numbers, too, and what is neither is refused.
-      const isRestOfWord = /[aelrsu]/i.test(event.key);
-      if (/\d/.test(event.key)) change((isNumber ? text : "") + event.key, true);
-      else if (!isRestOfWord) change(wordFor(event.key) ?? event.key, true);
+      change(isBack ? written.slice(0, -1) : written + event.key, true);
     };
     const paste = (event: ClipboardEvent) => {
       const selected = wordFor(event.clipboardData.getData("text"));
@@ -61,7 +61,8 @@ export function valueEditor(kind: ColumnKind, view: EditorView): ReactNode {
       <Dropdown
         aria-label={name}
         autoFocus
-        selection={isNumber ? (wordFor(text) ?? "true") : text}
+        selection={wordFor(text || "true")}
+        placeholder={written}
         onSelect={(isFinal, [selected]) => (isFinal ? accept(selected) : change(selected))}
         onKeyDownCapture={takeKey}
         // The key that has opened the cell went down elsewhere.
