@@ -1,13 +1,11 @@
 import type { languages } from "monaco-editor";
 
-const backticks = { open: "`", close: "`" };
-
 /**
  * The rules for SQL in general, but for what the server quotes otherwise: a backslash keeps a quote from
  * ending its text, double quotes hold a text, too, and names stand between backticks.
  */
 export async function ostraTokens() {
-  const { conf, language } = await import("monaco-editor/languages/definitions/sql/sql");
+  const { language } = await import("monaco-editor/languages/definitions/sql/sql");
   const { root, string } = language.tokenizer;
   const rules: Record<string, languages.IMonarchLanguageRule[]> = {
     ...language.tokenizer,
@@ -28,16 +26,7 @@ export async function ostraTokens() {
       [/`/, "identifier", "@pop"],
     ],
   };
-  const pairs = [...conf.autoClosingPairs!, backticks];
   return {
-    conf: {
-      ...conf,
-      // In a text or a comment a quote stands alone.
-      autoClosingPairs: pairs.map(({ close, open }) => {
-        return { open, close, notIn: open === close ? ["string", "comment"] : [] };
-      }),
-      surroundingPairs: [...conf.surroundingPairs!, backticks],
-    },
     // UPDATE would count as a function, as it is one in the triggers of some servers.
     language: {
       ...language,

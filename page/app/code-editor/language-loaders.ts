@@ -8,30 +8,39 @@ export interface LanguageDefinition {
   conf: languages.LanguageConfiguration;
 }
 
-/** The blocks of a mixed text are coloured by the services of their own languages. */
-const mixedText: LanguageDefinition = {
-  language: { ignoreCase: true, start: "vyr", tokenizer: { vyr: [] } },
-  conf: {
-    brackets: [
-      ["{", "}"],
-      ["[", "]"],
-      ["(", ")"],
-    ],
-    autoClosingPairs: [
-      { open: "{", close: "}" },
-      { open: "[", close: "]" },
-      { open: "(", close: ")" },
-      { open: '"', close: '"' },
-      { open: "'", close: "'" },
-      { open: "`", close: "`" },
-    ],
-  },
+/** Up to a sign outside of the texts of its line. Within a text, nothing is added to what is typed. */
+const behindTexts = /^(?:[^'"`]|'[^']*'|"[^"]*"|`[^`]*`)*.$/;
+
+const pairs = ["()", "[]", "{}", "''", '""', "``"].map(([open, close]) => {
+  return { open, close, beforeText: behindTexts };
+});
+
+const mixedKeys: languages.LanguageConfiguration = {
+  brackets: [
+    ["{", "}"],
+    ["[", "]"],
+    ["(", ")"],
+  ],
+  autoClosingPairs: pairs,
+  // A bracket in front of a text is to hold it.
+  autoCloseBefore: ";:.,=}])> \n\t",
+  surroundingPairs: pairs,
+};
+const sqlKeys: languages.LanguageConfiguration = {
+  ...mixedKeys,
+  comments: { lineComment: "--", blockComment: ["/*", "*/"] },
 };
 
-/** The languages that the page adds to the code editor. */
+/** The blocks of a mixed text are coloured by the services of their own languages. */
+const mixedText = { ignoreCase: true, start: "vyr", tokenizer: { vyr: [] } };
+
+const sqlTokens = () => import("monaco-editor/languages/definitions/sql/sql");
+
+/** The languages that the page adds to the code editor, and how one types SQL there. */
 export const pageLanguages: readonly (languages.ILanguageExtensionPoint & {
   loader(): Promise<LanguageDefinition>;
 })[] = [
-  { ...vyrLanguage, loader: async () => mixedText },
-  { id: "ostra", loader: ostraTokens },
+  { ...vyrLanguage, loader: async () => ({ language: mixedText, conf: mixedKeys }) },
+  { id: "ostra", loader: async () => ({ ...(await ostraTokens()), conf: sqlKeys }) },
+  { id: "sql", loader: async () => ({ ...(await sqlTokens()), conf: sqlKeys }) },
 ];

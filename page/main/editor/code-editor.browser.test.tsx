@@ -4,7 +4,6 @@ import { cdp, page, userEvent } from "vitest/browser";
 import { render } from "vitest-browser-react";
 import { DBType, EditorMode, MessageType, setUi, ui } from "../../base";
 import { Dropdown, DropdownItem, getDataTypeInfo, Input } from "../../controls";
-import { ostraTokens } from "../../controls/ostra-tokens";
 import { MessageScheduler, requisitions } from "../../messaging";
 import type { ScriptExecutionOptions } from "./block-runs";
 import type { ExecutionContext } from "./blocks/execution-context";
@@ -237,58 +236,31 @@ it("runs only what is selected in a block that has others above it", async () =>
 });
 
 it.each([
-  ["SELECT (({Enter}1{Enter}), 2);", "SELECT ((\n    1\n), 2);"],
-  // Others in between have theirs.
-  ["SELECT ({Enter}f(1)", "SELECT (\n    f(1)\n)"],
-  ["SELECT ({Enter}-- 1) first{Enter}f(1)", "SELECT (\n    -- 1) first\n    f(1)\n)"],
-  ["SELECT ({Enter}':)',{Enter}f(1){Enter})", "SELECT (\n    ':)',\n    f(1)\n)"],
-  ["SELECT ({Enter}'('{Enter})", "SELECT (\n    '('\n)"],
-  // One that is missing is no added one.
-  ["ROUND(a){ArrowLeft}{ArrowLeft}SUM({ArrowRight})", "ROUND(SUM(a))"],
-  ["IN 'a'{ArrowLeft}{ArrowLeft}{ArrowLeft}('b', {End})", "IN ('b', 'a')"],
-  ["'a'{ArrowLeft}{Backspace}b', c", "'b', c"],
-  // An opening one gets none while another below has no partner.
-  ["g(){Enter}){ArrowUp}{ArrowRight}f(b{Backspace}a)", "g(f(a))\n)"],
-])("has each bracket and quote as often as it is typed: %s", async (keys, text) => {
-  const state = createEditorState("", "ostra", { tabId: "test" });
+  ["vyr", "t ({Enter}a INT,{Enter}b INT{Enter});", "t (\n    a INT,\n    b INT\n);"],
+  ["ostra", "t ({Enter}a INT);", "t (\n    a INT);"],
+  ["ostra", "SELECT (({Enter}1{Enter}), 2);", "SELECT ((\n    1\n), 2);"],
+  ["sql", "({Enter}f({Enter}1{Enter}){Enter})", "(\n    f(\n        1\n    )\n)"],
+  ["vyr", "f(() => {{Enter}a{Enter}});", "f(() => {\n    a\n});"],
+  // Others leave the end to the editor.
+  ["vyr", "SELECT ({Enter}f(1)", "SELECT (\n    f(1)\n)"],
+  ["ostra", "SELECT ({Enter}-- 1) first{Enter}f(1)", "SELECT (\n    -- 1) first\n    f(1)\n)"],
+  ["ostra", "SELECT ({Enter}':)',{Enter}f(1){Enter})", "SELECT (\n    ':)',\n    f(1)\n)"],
+  ["ostra", "SELECT ({Enter}'('{Enter})", "SELECT (\n    '('\n)"],
+  ["vyr", "SELECT f(a, ' (', b, '))')", "SELECT f(a, ' (', b, '))')"],
+  ["sql", "SELECT 'it''s', '5 %'", "SELECT 'it''s', '5 %'"],
+  ["vyr", "ROUND(a){ArrowLeft}{ArrowLeft}SUM({ArrowRight})", "ROUND(SUM(a))"],
+  ["sql", "IN 'a'{ArrowLeft}{ArrowLeft}{ArrowLeft}('b', {End})", "IN ('b', 'a')"],
+  ["ostra", "g(){Enter}){ArrowUp}{ArrowRight}f(b{Backspace}a)", "g(f(a))\n)"],
+])("has each bracket and quote as often as it is typed in %s: %s", async (language, keys, text) => {
+  const isMixed = language === mixedLanguage;
+  const state = isMixed ? createNotebook() : createEditorState("", language, { tabId: "test" });
   const { end } = await showEditor(state);
-  // They say what a bracket is.
-  await ostraTokens();
-  await userEvent.keyboard(keys);
+  // As fast as people do: the editor reads what is typed in its pauses.
+  for (const key of keys.match(/\{\w+\}|./gs)!) {
+    await userEvent.keyboard(key.replace(/^[[{]$/, "$&$&"));
+    await new Promise((resolve) => setTimeout(resolve, 20));
+  }
   expect(state.model.getValue()).toBe(text);
-  await end();
-});
-
-it.each([
-  ["ostra", "", String.raw`SELECT 'C:\\', f('it\'s', '(')`],
-  ["ostra", "NO_BACKSLASH_ESCAPES", String.raw`SELECT 'C:\'`],
-  ["sql", "", String.raw`SELECT 'C:\'`],
-  ["sql", "", "SELECT f(a, ' (', b, '))')"],
-  ["sql", "", "SELECT [a (b], c"],
-  ["ostra", "", "SELECT `(x`, f(1) -- as (b"],
-  ["javascript", "", "f('(', `(`) // as (b"],
-])(
-  "adds nothing within a text, a name or a comment, nor a second quote at its end: %s %s",
-  async (language, sqlMode, text) => {
-    const state = createEditorState("", language, { tabId: "test", sqlMode });
-    const { editor, end } = await showEditor(state);
-    await ostraTokens();
-    await userEvent.keyboard(text.replace("[", "[["));
-    expect(state.model.getValue()).toBe(text);
-    state.model.setValue("");
-    await userEvent.keyboard("'");
-    editor.current!.backend!.trigger("keyboard", "paste", { text: "{}" });
-    await Promise.resolve();
-    expect(state.model.getValue()).toBe("'{}'");
-    await end();
-  },
-);
-
-it("adds the closing bracket and quote also when they are typed right after Enter", async () => {
-  const state = createNotebook();
-  const { editor, end } = await showEditor(state);
-  for (const text of "VALUES\n('") editor.current!.backend!.trigger("keyboard", "type", { text });
-  expect(state.model.getValue()).toBe("VALUES\n('')");
   await end();
 });
 

@@ -20,6 +20,7 @@ import type { ExecutionContext } from "./blocks/execution-context";
 import type { ExecutionContexts } from "./blocks/execution-contexts";
 import { ScriptExecutionContext } from "./blocks/script-execution-context";
 import { SQLExecutionContext } from "./blocks/sql-execution-context";
+import { replaceEndBelow } from "./closing-brackets";
 import { type ActionTarget, addActions } from "./editor-actions";
 import { type EditorModel, type EditorState, mixedLanguage } from "./editor-model";
 import { type EditorLook, editorOptions, optionsFromSettings } from "./editor-options";
@@ -35,7 +36,6 @@ import "./events";
 import "./code-editor.css";
 import { followReadersOnly } from "./reader-caret";
 import { followTabKey } from "./tab-key";
-import { addBracketsAtOnce, followTypedBrackets } from "./typed-brackets";
 
 export interface CodeEditorProperties extends ComponentProperties, EditorLook, RunCallbacks {
   savedState: EditorState;
@@ -154,8 +154,7 @@ export class CodeEditor extends ComponentBase<CodeEditorProperties> {
       component.onMouseDown(this.goBesideGap),
       component.onDidFocusEditorText(this.followLanguage),
       component.onDidPaste(({ range }) => this.divideAt(range)),
-      addBracketsAtOnce(component),
-      ...followTypedBrackets(component),
+      replaceEndBelow(component),
       ...followReadersOnly(component),
       followTabKey(component),
       goOnWithText(component),

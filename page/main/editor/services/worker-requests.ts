@@ -1,7 +1,7 @@
 import { assumedServerVersion } from "../../../app";
 import { QueryType } from "../../../base/statement-kinds";
 import type { StatementSpan } from "../../../parsing/common/language-service";
-import { ServiceLanguage, StatementFinishState } from "../../../parsing/common/service-enums";
+import { ServiceLanguage } from "../../../parsing/common/service-enums";
 import type {
   DialectDetails,
   LanguageApi,
@@ -111,13 +111,6 @@ export async function splitStatements(
   );
   if (!isWanted()) return [];
   return markEmptyStatements(read, content.length > 0 ? content : cutHere());
-}
-
-/** Whether a text, a quoted name or a comment is open at the end of some SQL. */
-export function endsInText(dialect: DialectDetails, sql: string): boolean {
-  // A program between dollar signs is no text: no server had them at first.
-  const state = splitHere({ ...dialect, version: 0 }, sql, ";").at(-1)?.state;
-  return state === StatementFinishState.OpenString || state === StatementFinishState.OpenComment;
 }
 
 function splitHere(dialect: DialectDetails, sql: string, delimiter: string): StatementSpan[] {
