@@ -1,5 +1,5 @@
 import type { WorkerTaskMessage } from "../../protocol/worker-messages";
-import type { GrammarService, ScopedToken, WordService } from "./common/language-service";
+import type { GrammarService, WordService } from "./common/language-service";
 import { ServiceLanguage } from "./common/service-enums";
 import type { LanguageApi, LanguageReply, LanguageRequest } from "./language-messages";
 import { OstraParseUnit } from "./ostra/parse-unit";
@@ -42,7 +42,7 @@ const operations: { [Api in LanguageApi]: Operation<Api> } = {
   },
   async tokenize({ language, statements, version, sqlMode }) {
     const words = await loadWords(language);
-    return { tokens: drawnTokens(statements, await words.tokenize(statements, version, sqlMode)) };
+    return { tokens: await words.tokenize(statements, version, sqlMode) };
   },
   async info({ language, sql, offset, version, sqlMode }) {
     const words = await loadWords(language);
@@ -73,23 +73,6 @@ const operations: { [Api in LanguageApi]: Operation<Api> } = {
     return { query, changed };
   },
 };
-
-/** Without what lies so far behind in a line that no editor draws it: in a dump, half a million words. */
-function drawnTokens(
-  statements: readonly { text: string; offset: number }[],
-  tokens: readonly ScopedToken[],
-): ScopedToken[] {
-  const hidden = statements.flatMap(({ offset, text }) =>
-    Array.from(text.matchAll(/^.{10000}.+/gm), ({ 0: line, index }) => {
-      return { start: offset + index + 10_000, end: offset + index + line.length };
-    }),
-  );
-  let next = 0;
-  return tokens.filter(({ length, offset }) => {
-    while (next < hidden.length && hidden[next].end < offset + length) next++;
-    return next === hidden.length || offset < hidden[next].start;
-  });
-}
 
 /** Answers the page's requests, each with one final reply. */
 export function serveLanguageRequests(port: WorkerPort): void {

@@ -709,39 +709,6 @@ it("leaves the long lines of a dump as they are", async () => {
   await end();
 });
 
-it("edits the line of a dump without handing all of it to the browser", async () => {
-  const line = `INSERT INTO t VALUES ${"(1, 'a'),".repeat(30_000)}(2, 'b');`;
-  const state = createEditorState(`${line}\n${line}`, "ostra", { tabId: "test" });
-  const { editor, end } = await showEditor(state);
-  const { backend } = editor.current!;
-  const handedOver = () =>
-    (document.activeElement as unknown as { editContext: { text: string } }).editContext.text;
-  const column = line.indexOf("1", line.length / 2) + 1;
-  backend!.setPosition({ lineNumber: 2, column });
-  await userEvent.keyboard("23{ArrowRight}{Backspace}4");
-  const typed = `${line.slice(0, column - 1)}234${line.slice(column)}`;
-  expect(state.model.getLineContent(2) === typed).toBe(true);
-  expect(state.model.getLineContent(1) === line).toBe(true);
-  expect(handedOver()).toContain("(234, 'a')");
-  expect(handedOver().length).toBeLessThan(5000);
-
-  // An input method replaces its own letters until the word is chosen.
-  for (const text of ["n", "に", "にほ", "にほん"]) {
-    const caret = { selectionStart: text.length, selectionEnd: text.length };
-    await cdp().send("Input.imeSetComposition", { text, ...caret });
-  }
-  await cdp().send("Input.insertText", { text: "日本" });
-  const composed = `${typed.slice(0, column + 2)}日本${typed.slice(column + 2)}`;
-  await expect.poll(() => state.model.getLineContent(2) === composed).toBe(true);
-
-  // What is typed takes the place of all that is selected, also of what the browser does not know.
-  backend!.setSelection(state.model.getFullModelRange());
-  expect(handedOver().length).toBeLessThan(5000);
-  await userEvent.keyboard("x");
-  expect(state.model.getValue()).toBe("x");
-  await end();
-});
-
 it("takes what is dictated as one piece, as it is, and undoes it as one", async () => {
   const state = createEditorState("", "ostra", { tabId: "test" });
   const { end } = await showEditor(state);
@@ -766,11 +733,7 @@ it("shows some more of a long line, and wraps none of a dump", async () => {
     optionsFromSettings(read, { allowSoftWrap: true }, model).wordWrap;
   expect(wrapOf(state.model)).toBe("off");
 
-  // At first little more than what is in view is drawn.
   const { backend } = editor.current!;
-  const { stopRenderingLineAfter } = monaco.editor.EditorOption;
-  expect(backend!.getOption(stopRenderingLineAfter)).toBe(1000);
-  backend!.setPosition({ lineNumber: 1, column: 10_000 });
   const more = page.getByText(/^Show more/).first();
   await expect.element(more).toBeInTheDocument();
   // All of it, since the driver would move parts of the component for the rest.
@@ -782,13 +745,7 @@ it("shows some more of a long line, and wraps none of a dump", async () => {
     })
     .toBe(true);
   await more.click();
-  expect(backend!.getOption(stopRenderingLineAfter)).toBe(20_000);
-  backend!.setScrollLeft(0);
-  expect(backend!.getOption(stopRenderingLineAfter)).toBe(1000);
-  backend!.setSelection(new monaco.Range(1, 1, 1, 10_000));
-  expect(backend!.getOption(stopRenderingLineAfter)).toBe(10_000);
-  backend!.setPosition({ lineNumber: 1, column: 1 });
-  expect(backend!.getOption(stopRenderingLineAfter)).toBe(1000);
+  expect(backend!.getOption(monaco.editor.EditorOption.stopRenderingLineAfter)).toBe(20_000);
   state.model.setValue("SELECT 1");
   expect(wrapOf(state.model)).toBe("on");
   await end();

@@ -24,7 +24,7 @@ import { replaceEndBelow } from "./closing-brackets";
 import { type ActionTarget, addActions } from "./editor-actions";
 import { type EditorModel, type EditorState, mixedLanguage } from "./editor-model";
 import { type EditorLook, editorOptions, optionsFromSettings } from "./editor-options";
-import { drawLongLinesInParts, matchBracketsInShortLines } from "./long-texts";
+import { showMoreInParts } from "./long-texts";
 import { monaco } from "./monaco";
 import { ResultArea } from "./results/result-area";
 import { kindOf } from "./results/result-data";
@@ -158,8 +158,7 @@ export class CodeEditor extends ComponentBase<CodeEditorProperties> {
       ...followReadersOnly(component),
       followTabKey(component),
       goOnWithText(component),
-      matchBracketsInShortLines(component),
-      ...drawLongLinesInParts(component),
+      showMoreInParts(component),
       component.onDidScrollChange(
         ({ scrollLeftChanged }) => scrollLeftChanged && this.placeResults(),
       ),

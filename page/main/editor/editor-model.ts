@@ -2,7 +2,6 @@ import type { editor } from "monaco-editor";
 import { EditorMode } from "../../base/ui-enums";
 import { type ContextsOptions, ExecutionContexts } from "./blocks/execution-contexts";
 import { divideText } from "./blocks/text-blocks";
-import { shortenWork } from "./long-texts";
 import { monaco } from "./monaco";
 import { checkScript } from "./services/script-checks";
 import { setUpEditor } from "./setup/editor-setup";
@@ -61,7 +60,6 @@ export function createEditorState(
   model.setEOL(monaco.editor.EndOfLineSequence.LF);
   model.updateOptions(modelOptions);
   model.editorMode = editorMode;
-  shortenWork(model);
   if (options) {
     const { blocks } = content;
     const all = { checkScript, ...options, language, blocks };

@@ -1,6 +1,6 @@
 import type { editor } from "monaco-editor";
 import { codeEditorDefaults } from "../../app/code-editor/language-records";
-import { canWrap, marksOfText } from "./long-texts";
+import { isLong, marksOfText } from "./long-texts";
 
 /** How the owner of an editor wants it to look and behave. */
 export interface EditorLook {
@@ -32,7 +32,7 @@ export function optionsFromSettings(
 ): editor.IEditorOptions {
   const showsHidden = read("editor.showHidden", false);
   const hasMinimap = read("editor.showMinimap", true) && read("dbEditor.useMinimap", false);
-  const wordWrap = allowSoftWrap && canWrap(model) ? read("editor.wordWrap", "off") : "off";
+  const wordWrap = allowSoftWrap && !isLong(model) ? read("editor.wordWrap", "off") : "off";
   return {
     wordWrap,
     // For screen readers, the component would wrap the long lines of a dump all the same, for a minute.

@@ -152,15 +152,11 @@ it("marks and finds what has failed, and marks no other text that stands there b
   end();
 });
 
-it("reads no colours for the data far behind in the long lines of a dump", async () => {
+it("reads no colours for the long lines of a dump", async () => {
   const data = `${"(1, 'a'), ".repeat(5000)}(2, 'b')`;
   const text = `SELECT 1;\nINSERT INTO t VALUES ${data};\nSELECT ${data}\n  , 2;\nDO ${data.repeat(6)}`;
   const { contexts, end } = createNotebook(text);
   const tokens = await blockColors(contexts.content[0], new monaco.Range(1, 1, 5, 1));
-  const ends = [0, 1, 2, 3, 4].map((line) =>
-    Math.max(...tokens.filter((each) => each.line === line).map(({ column }) => column)),
-  );
-  const far = expect.closeTo(10_000, -2);
-  expect(ends).toEqual([8, far, far, 5, expect.closeTo(1000, -2)]);
+  expect([...new Set(tokens.map(({ line }) => line))]).toEqual([0, 3]);
   end();
 });

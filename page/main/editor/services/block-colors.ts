@@ -2,7 +2,6 @@ import type { Range } from "monaco-editor";
 import { ServiceLanguage, StatementFinishState } from "../../../parsing/common/service-enums";
 import type { ExecutionContext } from "../blocks/execution-context";
 import { SQLExecutionContext } from "../blocks/sql-execution-context";
-import { longLine } from "../long-texts";
 import { monaco } from "../monaco";
 import { longStatement, type Statement } from "../statements/statement-list";
 import { type LineToken, tokenLines } from "./token-lines";
@@ -52,27 +51,18 @@ export async function statementTextColors(text: string): Promise<LineToken[]> {
   return tokenLines(text, tokens);
 }
 
-/**
- * Up to where a last line is drawn. Behind it lies the data of a dump: the colours of all that is in view would
- * be half a million words, which hold up the page for many seconds.
- */
-const drawnPart = (text: string) => text.slice(0, text.lastIndexOf("\n") + 10_000);
-
 /** The part of a statement that gets its colours by what its words mean. */
 function coloredPart(
   block: SQLExecutionContext,
   start: number,
   { delimiter, length, state }: Statement,
 ): string {
-  if (length > longStatement) {
-    // Long ones keep the colours that the editor component finds line by line. In long lines it finds none, and
-    // more than this would slow down every turn of the wheel.
-    const end = start + 1000;
-    const line = block.startLine + block.getPositionAt(end).lineNumber - 1;
-    return block.text.getLineMaxColumn(line) > longLine ? block.read(start, end) : "";
-  }
+  // Long ones keep the colours that the editor component finds line by line.
+  if (length > longStatement) return "";
   const hasOwnDelimiter = state === StatementFinishState.Complete && delimiter !== ";";
-  return drawnPart(block.read(start, start + length - (hasOwnDelimiter ? delimiter.length : 0)));
+  const text = block.read(start, start + length - (hasOwnDelimiter ? delimiter.length : 0));
+  // Longer lines are data, as dumps have them. The component does not colour them either.
+  return text.replace(/.{20000,}/g, (line) => " ".repeat(line.length));
 }
 
 /** Only what has changed is read again. */

@@ -7,13 +7,11 @@ import { monaco } from "../monaco";
 import { shareMenus } from "./editor-menu";
 import { editorTheme } from "./editor-theme";
 import { registerProviders } from "./language-providers";
-import { handOverNearText } from "./near-edit-context";
 import { takePiecesWhole } from "./typed-pieces";
 
 /** Tells the editor component about the page's languages and colours, once. */
 export function setUpEditor(): void {
   shareMenus();
-  handOverNearText();
   takePiecesWhole();
   // All texts begin with the same indentation. To guess one, the component would read ten thousand lines.
   StandaloneServices.get(IConfigurationService).updateValue("editor.detectIndentation", false);

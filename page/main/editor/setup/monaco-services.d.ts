@@ -6,26 +6,6 @@ declare module "monaco-editor/editor/standalone/browser/standaloneServices" {
   };
 }
 
-/** How the component tells the browser, and input methods, of its text. */
-declare module "monaco-editor/editor/browser/controller/editContext/native/nativeEditContext" {
-  import type { editor, Position, Selection } from "monaco-editor";
-
-  interface EditContextState {
-    text: string;
-    selectionStartOffset: number;
-    selectionEndOffset: number;
-    editContextPrimarySelection: Selection;
-  }
-
-  export class NativeEditContext {
-    _context: { viewModel: { model: editor.ITextModel } };
-    _editContext: EventTarget;
-    _primarySelection: Selection;
-    _getNewEditContextState(): EditContextState | undefined;
-    _editContextStartPosition(): Position;
-  }
-}
-
 /** What the component makes the text of a model from. */
 declare module "monaco-editor/editor/common/model/pieceTreeTextBuffer/pieceTreeTextBufferBuilder" {
   export class PieceTreeTextBufferBuilder {
