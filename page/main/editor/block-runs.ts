@@ -7,7 +7,7 @@ import { SQLExecutionContext } from "./blocks/sql-execution-context";
 import type { EditorModel } from "./editor-model";
 import { internalCommand } from "./internal-commands";
 import { monaco } from "./monaco";
-import { keepCaretInView } from "./results/result-zone";
+import { keepPlace } from "./results/result-zone";
 
 /** What is to run, and how. Without anything: the selection, else all at the caret's block. */
 export interface RunOptions {
@@ -156,7 +156,7 @@ function divideTyped(
   const end = block.fromLocal({ start: former.length, length: gap });
   if (caret.isBefore(monaco.Range.getStartPosition(end))) return;
   // It comes below the result.
-  keepCaretInView(component, () =>
+  keepPlace(component, () =>
     component.executeEdits("advance", [{ range: end, text: "\n", forceMoveMarkers: true }]),
   );
   return contexts.divideLast(end.startLineNumber + 1, nextLanguage);

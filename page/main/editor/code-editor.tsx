@@ -106,8 +106,6 @@ export class CodeEditor extends ComponentBase<CodeEditorProperties> {
   /** What belongs to the text that is shown. */
   private shown = new Lifetime();
   private zones?: ResultZones;
-  /** Where one has gone on to. It stays in view while the result above is drawn, until one does something. */
-  private goal?: IPosition;
   private keys?: BlockKeys;
   private readonly template = new BlockTemplate();
   private updateHistoryKeys?: () => void;
@@ -150,7 +148,6 @@ export class CodeEditor extends ComponentBase<CodeEditorProperties> {
     });
     const listeners = [
       component.onDidChangeCursorPosition(this.handleCaretMove),
-      component.onDidContentSizeChange(this.revealGoal),
       component.onMouseDown(this.goBesideGap),
       component.onDidFocusEditorText(this.followLanguage),
       component.onDidPaste(({ range }) => this.divideAt(range)),
@@ -175,9 +172,6 @@ export class CodeEditor extends ComponentBase<CodeEditorProperties> {
       requisitions.register("settingsChanged", this.followSettings),
     );
     this.lifetime.listen(this.hostRef.current!, "scroll", keepInPlace, { capture: true });
-    for (const act of ["pointerdown", "wheel", "keydown"] as const) {
-      this.lifetime.listen(this.hostRef.current!, act, this.forgetGoal, { capture: true });
-    }
     this.followHistory(component);
     for (const { code, path } of extraLibs) this.addOrUpdateExtraLib(code, path);
     this.show();
@@ -340,13 +334,13 @@ export class CodeEditor extends ComponentBase<CodeEditorProperties> {
     const next = contexts.content[index + 1];
     if (next) {
       const { endColumn, endLineNumber } = next.fullRange;
-      this.goBelowResult({ lineNumber: endLineNumber, column: endColumn });
+      this.goTo({ lineNumber: endLineNumber, column: endColumn });
       return;
     }
     const { startLine } = contexts.addContext(language ?? contexts.last.language, () =>
       this.appendText("\n"),
     );
-    this.goBelowResult({ lineNumber: startLine, column: 1 });
+    this.goTo({ lineNumber: startLine, column: 1 });
   };
 
   readonly switchCurrentLanguage = async (language: string, clearText = false): Promise<void> => {
@@ -476,28 +470,15 @@ export class CodeEditor extends ComponentBase<CodeEditorProperties> {
 
   /** The component and the blocks forget each other, and the owner's state keeps the place. */
   private letGo(state: EditorState): void {
-    this.forgetGoal();
     if (!state.model.isDisposed()) state.viewState = this.backend?.saveViewState() ?? null;
     this.shown.end();
   }
 
-  private goBelowResult(position: IPosition): void {
-    this.backend?.setPosition(position);
-    this.goal = position;
-    this.revealGoal();
-  }
-
-  private readonly revealGoal = (): void => {
-    if (!this.goal) return;
-    const { column, lineNumber } = this.goal;
+  private goTo({ column, lineNumber }: IPosition): void {
+    this.backend?.setPosition({ column, lineNumber });
     // Of a line that is too long for the view, its beginning.
-    const line = new monaco.Range(lineNumber, 1, lineNumber, column);
-    this.backend?.revealRange(line, monaco.editor.ScrollType.Smooth);
-  };
-
-  private readonly forgetGoal = (): void => {
-    this.goal = undefined;
-  };
+    this.backend?.revealRange(new monaco.Range(lineNumber, 1, lineNumber, column));
+  }
 
   private revealEnd(): void {
     const lineNumber = this.model.getLineCount();
@@ -567,7 +548,6 @@ export class CodeEditor extends ComponentBase<CodeEditorProperties> {
   };
 
   private readonly handleCaretMove = ({ position }: editor.ICursorPositionChangedEvent): void => {
-    this.forgetGoal();
     if (this.contexts) this.contexts.cursorPosition = position;
     this.followLanguage();
     void requisitions.execute("editorCaretMoved", position);

@@ -33,25 +33,20 @@ const rowsOutOfView = 200_000;
 /** Even a small result takes its time whenever the page is drawn: it counts as so many rows. */
 const smallResult = 10_000;
 
-/** Who writes below results that come or grow still sees what he writes. */
-export function keepCaretInView(surface: ZoneSurface, change: () => void): void {
+/**
+ * Whatever comes, grows or goes between the lines, the first one in view stays where it is, and the one that
+ * somebody writes in stays in view.
+ */
+export function keepPlace(surface: ZoneSurface, change: () => void): void {
   const isBelowView = () =>
     surface.getBottomForLineNumber(surface.getPosition()?.lineNumber ?? 1) >
     surface.getScrollTop() + surface.getLayoutInfo().height;
   const isWriting = surface.hasTextFocus() && !isBelowView();
-  change();
-  if (isWriting && isBelowView()) surface.revealPosition(surface.getPosition()!);
-}
-
-/** What the user reads stays where it is while results above it come, go or take another height. */
-function changeZones(
-  surface: ZoneSurface,
-  change: (zones: editor.IViewZoneChangeAccessor) => void,
-): void {
   const line = surface.getVisibleRanges()[0]?.startLineNumber ?? 1;
   const place = surface.getTopForLineNumber(line) - surface.getScrollTop();
-  surface.changeViewZones(change);
+  change();
   surface.setScrollTop(surface.getTopForLineNumber(line) - place);
+  if (isWriting && isBelowView()) surface.revealPosition(surface.getPosition()!);
 }
 
 /** The place below a block in the editor. It is free as long as there is no result. */
@@ -266,25 +261,19 @@ export class ResultZone extends BlockZone {
   }
 
   private updateHeight(): void {
-    // Who drags its edge or maximizes it looks there.
-    if (this.dragged || this.block.presentation.maximizedResult) this.takeHeight();
-    else keepCaretInView(this.surface, () => this.takeHeight());
-  }
-
-  private takeHeight(): void {
-    const { surface, zone } = this;
-    const growth = this.height - zone.heightInPx;
+    const { height, surface, zone } = this;
     const { maximizedResult } = this.block.presentation;
     const isMaximizedNow = maximizedResult && !this.wasMaximized;
     this.wasMaximized = maximizedResult;
-    if (growth === 0 && !isMaximizedNow) return;
-    const grow = (zones: editor.IViewZoneChangeAccessor) => {
-      zone.heightInPx += growth;
-      zones.layoutZone(this.id);
-    };
-    // What is dragged goes with the pointer, and all below it.
-    if (this.dragged) surface.changeViewZones(grow);
-    else changeZones(surface, grow);
+    if (height === zone.heightInPx && !isMaximizedNow) return;
+    const change = () =>
+      surface.changeViewZones((zones) => {
+        zone.heightInPx = height;
+        zones.layoutZone(this.id);
+      });
+    // An edge that is dragged goes with the pointer, and all below it.
+    if (this.dragged) change();
+    else keepPlace(surface, change);
     if (isMaximizedNow) surface.setScrollTop(surface.getTopForLineNumber(zone.afterLineNumber));
     else if (!this.dragged && this.shownAt === surface.getScrollTop()) this.comeIntoView();
   }
@@ -350,8 +339,8 @@ export class ResultZones {
     this.letRowsGo();
     const moved = [...this.zones.values()].filter((zone) => zone.hasMoved);
     if (gone.length + added.length + moved.length === 0) return false;
-    keepCaretInView(this.surface, () =>
-      changeZones(this.surface, (accessor) => {
+    keepPlace(this.surface, () =>
+      this.surface.changeViewZones((accessor) => {
         for (const zone of gone) zone.remove(accessor);
         for (const zone of moved) zone.moveWithBlock(accessor);
         for (const zone of added) zone.add(accessor);
