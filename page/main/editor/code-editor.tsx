@@ -366,16 +366,6 @@ export class CodeEditor extends ComponentBase<CodeEditorProperties> {
       canGoForward.set(this.props.notebookHistory?.canGoForward ?? false);
     };
     this.updateHistoryKeys();
-    component.onKeyDown((event) => {
-      const { browserEvent, code, ctrlKey, metaKey } = event;
-      const { canGoBack = false, canGoForward = false } = this.props.notebookHistory ?? {};
-      const isAtEnd = code === "ArrowUp" ? !canGoBack : code === "ArrowDown" && !canGoForward;
-      if (!browserEvent.repeat || !(ctrlKey || metaKey) || !isAtEnd || canGoBack === canGoForward)
-        return;
-      // Held down, the key would go on by scrolling the last command out of view.
-      event.preventDefault();
-      event.stopPropagation();
-    });
   }
 
   /** Changes that are not applied go with the results. */
