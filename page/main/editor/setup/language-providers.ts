@@ -51,8 +51,10 @@ export function registerProviders(): void {
   languages.registerDefinitionProvider(languagesWithPlaces, new DefinitionProvider(services));
   languages.registerReferenceProvider(languagesWithPlaces, new ReferencesProvider(services));
   languages.registerDocumentFormattingEditProvider(blockLanguages, {
-    provideDocumentFormattingEdits: (model, options, cancelled) =>
-      formatBlock(services, model as EditorModel, options, cancelled),
+    provideDocumentFormattingEdits: async (model, options) => {
+      await formatBlock(services, model as EditorModel, options);
+      return [];
+    },
   });
   languages.registerRenameProvider(languagesWithPlaces, new RenameProvider(services));
 }
