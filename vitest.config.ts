@@ -81,7 +81,6 @@ export default defineConfig({
             "antlr4ng",
             "axe-core",
             "monaco-editor",
-            "monaco-editor/editor/common/model/pieceTreeTextBuffer/pieceTreeTextBufferBuilder",
             "monaco-editor/platform/configuration/common/configuration",
             "monaco-editor/editor/standalone/browser/standaloneServices",
             "monaco-editor/languages/features/typescript/ts.worker",

@@ -28,7 +28,6 @@ export async function withPage(name, use, plugins = []) {
         "react/jsx-dev-runtime",
         "tabulator-tables",
         "monaco-editor",
-        "monaco-editor/editor/common/model/pieceTreeTextBuffer/pieceTreeTextBufferBuilder",
         "monaco-editor/editor/standalone/browser/standaloneServices",
         "monaco-editor/platform/configuration/common/configuration",
         "antlr4ng",

@@ -17,13 +17,10 @@ export interface LanguageOperations {
   /** What kind of statement a text is. */
   queryType: { request: { sql: string }; reply: { queryType: QueryType } };
 
-  /**
-   * The statements of a script that begins with this delimiter in force. A long one comes in parts: the
-   * worker answers to each but the last how much it has.
-   */
+  /** The statements of a script that begins with this delimiter in force. */
   split: {
-    request: { sql: string; delimiter: string; goesOn?: boolean };
-    reply: { content: StatementSpan[]; received?: number };
+    request: { sql: string; delimiter: string };
+    reply: { content: StatementSpan[] };
   };
 
   /** The syntax errors of a statement that stands at an offset. */

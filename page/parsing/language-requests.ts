@@ -76,19 +76,9 @@ const operations: { [Api in LanguageApi]: Operation<Api> } = {
 
 /** Answers the page's requests, each with one final reply. */
 export function serveLanguageRequests(port: WorkerPort): void {
-  /** The scripts of which more will come, by their tasks. */
-  const begun = new Map<number, string>();
-  port.onMessage(async ({ taskId, data: part }) => {
+  port.onMessage(async ({ taskId, data }) => {
     // The pool's notice that a task has ended. There is nothing to clean up.
-    if ((part.api as string) === "cleanup") return;
-    const data =
-      part.api === "split" ? { ...part, sql: (begun.get(taskId) ?? "") + part.sql } : part;
-    begun.delete(taskId);
-    if (data.api === "split" && data.goesOn) {
-      begun.set(taskId, data.sql);
-      port.post({ taskId, data: { received: data.sql.length } });
-      return;
-    }
+    if ((data.api as string) === "cleanup") return;
     port.post({ taskId, data: { ...(await answer(data)), final: true } });
     // Who asks for statements will soon want their colours, and then their errors.
     if (data.api === "split") loadWords(data.language).catch(() => {});

@@ -50,15 +50,6 @@ it.each([
   expect(await ask({ language, ...request })).toMatchObject(reply);
 });
 
-it("takes a long script in parts", async () => {
-  const begin = { language, api: "split", delimiter: ";", goesOn: true };
-  worker.postMessage({ taskId: 7, data: { ...begin, sql: "SELECT 1; SEL" } });
-  expect(await once(worker, "message")).toEqual([{ taskId: 7, data: { received: 13 } }]);
-  const { content } = await ask({ ...begin, sql: "ECT 2", goesOn: false });
-  expect(content).toMatchObject([{ span: { length: 9 } }, { span: { start: 9, length: 9 } }]);
-  expect(await ask({ ...begin, sql: "x", goesOn: false })).toMatchObject({ content: [{}] });
-});
-
 it.each([
   [{ api: "tokenize", statements: [{ text: "ABS", offset: 3 }] }, { tokens: [{ offset: 3 }] }],
   [{ api: "info", sql, offset: 8 }, { info: { name: "abs" } }],

@@ -6,7 +6,6 @@ import { monaco } from "./monaco";
 import { checkScript } from "./services/script-checks";
 import { setUpEditor } from "./setup/editor-setup";
 import type { DynamicSymbolTable } from "./symbols/dynamic-symbol-table";
-import { textBuffer } from "./text-buffer";
 
 setUpEditor();
 
@@ -56,7 +55,7 @@ export function createEditorState(
 ): EditorState {
   const { languages } = options ?? {};
   const content = languages ? divideText(text, languages) : { text, blocks: undefined };
-  const model: EditorModel = monaco.editor.createModel(textBuffer(content.text), language);
+  const model: EditorModel = monaco.editor.createModel(content.text, language);
   model.setEOL(monaco.editor.EndOfLineSequence.LF);
   model.updateOptions(modelOptions);
   model.editorMode = editorMode;

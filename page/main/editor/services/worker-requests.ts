@@ -55,43 +55,28 @@ export async function askLanguageWorker<Api extends LanguageApi>(
   api: Api,
   dialect: DialectDetails,
   question: Question<Api>,
-  goOn?: GoOn<Api>,
 ): Promise<LanguageReply<Api>> {
   const request = { api, ...dialect, ...question } as unknown as LanguageRequest<Api>;
   try {
-    return await send(request, goOn).catch(() => send(request, goOn));
+    return await send(request).catch(() => send(request));
   } catch (error) {
     console.warn(`The language services have no answer to "${api}":`, error);
     return neutralAnswers[api](request);
   }
 }
 
-/** What to send next after a reply that is not the last one. */
-type GoOn<Api extends LanguageApi> = (reply: LanguageReply<Api>) => Question<Api>;
-
-function send<Api extends LanguageApi>(
-  request: LanguageRequest<Api>,
-  goOn?: GoOn<Api>,
-): Promise<LanguageReply<Api>> {
+function send<Api extends LanguageApi>(request: LanguageRequest<Api>): Promise<LanguageReply<Api>> {
   return new Promise((resolve, reject) => {
-    const workers = pool ?? new LanguageWorkerPool();
-    pool = workers;
-    workers
+    pool ??= new LanguageWorkerPool();
+    pool
       .runTask(request)
-      .then((taskId, { final, ...rest }) => {
-        const reply = rest as LanguageReply<Api>;
-        if (final || !goOn) resolve(reply);
-        else workers.continueTask(taskId, { ...request, ...goOn(reply) });
-      })
-      .catch((_, error) => reject(error));
+      .then((_taskId, { final: _, ...reply }) => resolve(reply as LanguageReply<Api>))
+      .catch((_taskId, error) => reject(error));
   });
 }
 
 /** Shorter texts are cut sooner than a worker would answer, and within a small part of a frame. */
 const longestCutHere = 50_000;
-
-/** Longer ones go to the worker in parts: to hand over megabytes at once would hold up the page. */
-const longestPart = 200_000;
 
 /** Cuts a script into statements. */
 export async function splitStatements(
@@ -99,16 +84,10 @@ export async function splitStatements(
   { isWanted, length, read }: Script,
   delimiter: string,
 ): Promise<StatementSpan[]> {
-  const cutHere = () => splitHere(dialect, read(0, length), delimiter);
+  const sql = read(0, length);
+  const cutHere = () => splitHere(dialect, sql, delimiter);
   if (length <= longestCutHere) return markEmptyStatements(read, cutHere());
-  const partFrom = (start: number) => {
-    if (!isWanted()) return { sql: "", delimiter, goesOn: false };
-    const end = Math.min(start + longestPart, length);
-    return { sql: read(start, end), delimiter, goesOn: end < length };
-  };
-  const { content } = await askLanguageWorker("split", dialect, partFrom(0), ({ received = 0 }) =>
-    partFrom(received),
-  );
+  const { content } = await askLanguageWorker("split", dialect, { sql, delimiter });
   if (!isWanted()) return [];
   return markEmptyStatements(read, content.length > 0 ? content : cutHere());
 }

@@ -6,20 +6,6 @@ declare module "monaco-editor/editor/standalone/browser/standaloneServices" {
   };
 }
 
-/** What the component makes the text of a model from. */
-declare module "monaco-editor/editor/common/model/pieceTreeTextBuffer/pieceTreeTextBufferBuilder" {
-  export class PieceTreeTextBufferBuilder {
-    chunks: { buffer: string; lineStarts: Uint32Array }[];
-    /** How many lines end with a line feed. */
-    lf: number;
-    isBasicASCII: boolean;
-    containsRTL: boolean;
-    containsUnusualLineTerminators: boolean;
-    acceptChunk(text: string): void;
-    finish(): object;
-  }
-}
-
 declare module "monaco-editor/platform/configuration/common/configuration" {
   export const IConfigurationService: {
     type: { updateValue(key: string, value: unknown): unknown };
