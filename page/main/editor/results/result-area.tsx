@@ -69,12 +69,12 @@ export class ResultArea extends Component<ResultAreaProperties> {
         </div>
         {zone && (
           <Divider
-            onPointerDown={({ currentTarget, pointerId, screenY }) => {
+            onPointerDown={({ clientY, currentTarget, pointerId }) => {
               currentTarget.setPointerCapture(pointerId);
-              zone.startDrag(screenY);
+              zone.startDrag(clientY);
             }}
-            onPointerMove={({ currentTarget, screenY }) => {
-              const limit = zone.drag(screenY);
+            onPointerMove={({ clientY, currentTarget }) => {
+              const limit = zone.drag(clientY);
               currentTarget.classList.toggle("minimum", limit === "minimum");
               currentTarget.classList.toggle("maximum", limit === "maximum");
             }}
