@@ -123,6 +123,7 @@ export class ActionOutput extends Component<ActionOutputProperties> {
         language={language}
         caption={content}
         data-tooltip={tooltip}
+        wrap
         onClick={() => isLink && this.selectStatement(index)}
         {...(isLink && linkKeys(() => this.selectStatement(index)))}
       />
