@@ -479,6 +479,34 @@ it("keeps the blocks of a notebook apart while they change", async () => {
   await end();
 });
 
+it("moves the edge of a result with the pointer also once the one below has got lower", async () => {
+  const state = createNotebook("SELECT 1;\n\\js\na()");
+  const { editor, end } = await showEditor(state);
+  const text = [{ type: MessageType.Info, content: "one" }];
+  for (const block of state.model.executionContexts!) {
+    block.addResultData({ type: "text", text }, { resultId: "" });
+    block.presentation.show({ manualHeight: 300 });
+  }
+  const host = editor.current!.backend!.getDomNode()!;
+  const edge = (index: number) => {
+    const { y = 0 } = host.querySelectorAll(".divider")[index]?.getBoundingClientRect() ?? {};
+    return Math.round(y - host.getBoundingClientRect().y);
+  };
+  const pull = async (index: number, distance: number) => {
+    const from = { x: 100, y: edge(index) + 2 };
+    const to = { x: 100, y: from.y + distance };
+    await userEvent.dragAndDrop(host, host, { sourcePosition: from, targetPosition: to, steps: 5 });
+  };
+  await expect.poll(() => edge(1)).toBeGreaterThan(600);
+  editor.current!.backend!.setScrollTop(1000);
+  await expect.poll(() => edge(1)).toBeLessThan(500);
+  await pull(1, -200);
+  const before = edge(0);
+  await pull(0, 50);
+  expect(edge(0)).toBe(before + 50);
+  await end();
+});
+
 it("comes back to another text where it was left, with its results", async () => {
   const state = createNotebook(`${"\n".repeat(60)}SELECT 1;`);
   const other = createNotebook("SELECT 2;");

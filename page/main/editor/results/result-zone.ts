@@ -219,6 +219,8 @@ export class ResultZone extends BlockZone {
   }
 
   startDrag(y: number): void {
+    // The editor would else go back to where it stood when the text was longer, and the edge with it.
+    this.surface.setScrollTop(this.surface.getScrollTop());
     this.dragged = { from: this.zone.heightInPx - margins, y };
   }
 
