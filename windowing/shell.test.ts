@@ -390,6 +390,23 @@ it("leads from the pointer into an open submenu by a key, and takes a quick clic
   await expect.poll(() => click.mock.calls.length).toBe(1);
 });
 
+it("opens a menu at the pointer also where the click closes another one", async () => {
+  const window = await test.open();
+  const page = await test.page();
+  test.shell.handle("menu", (_, at) => void window.popup([{ label: `Menu at ${at}` }]));
+  await page.evaluate(() => {
+    addEventListener("contextmenu", (event) => {
+      (globalThis as unknown as PageWorld).host.post("menu", event.clientX);
+    });
+  });
+  for (const at of [10, 200]) {
+    await page.mouse.click(at, at, { button: "right" });
+    const { x = 0 } = (await page.getByText(`Menu at ${at}`).boundingBox()) ?? {};
+    expect(x - at).toBeGreaterThan(0);
+    expect(x - at).toBeLessThan(100);
+  }
+});
+
 it("takes the end of the click that has opened a menu for no choice", async () => {
   await test.open();
   const page = await test.page();

@@ -14,7 +14,8 @@ export class MenuPointer {
   private resting: ReturnType<typeof setTimeout> | undefined;
 
   constructor(private readonly menus: Menus) {
-    for (const type of ["pointermove", "pointerdown"] as const) {
+    // Of a press beside an open menu, the window hears only the request for the next one.
+    for (const type of ["pointermove", "pointerdown", "contextmenu"] as const) {
       addEventListener(type, ({ clientX: x, clientY: y }) => Object.assign(this, { x, y }), true);
     }
     const onPress = ({ timeStamp }: Event) => Object.assign(this, { pressedAt: timeStamp });
