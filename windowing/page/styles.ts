@@ -135,7 +135,7 @@ footer button:not(.tool) { min-width: 80px; }
   background: none; color: inherit; overflow: hidden; }
 .files nav button:hover, .files nav [aria-current=true] { background: var(--hover); }
 .contents { flex: 1; min-width: 0; display: flex; flex-direction: column; }
-.heads, .entry { display: grid; grid-template-columns: minmax(0, 1fr) 72px 200px; align-items: center; }
+.heads, .entry { display: grid; grid-template-columns: minmax(0, 1fr) 72px 160px; align-items: center; }
 .heads { padding: 0 16px 0 40px; border-bottom: 1px solid var(--line); scrollbar-gutter: stable; overflow: hidden; }
 .heads button { display: flex; align-items: center; gap: 4px; border: 0; background: none; padding: 0;
   color: var(--quiet); text-align: left; }
@@ -145,7 +145,7 @@ footer button:not(.tool) { min-width: 80px; }
 .list { flex: 1; overflow: auto; outline: 0; padding: 4px 8px; scrollbar-gutter: stable; }
 .list:focus-visible:not(:has([aria-selected=true])) { outline: 1px solid var(--focus); outline-offset: -1px; }
 .list p { padding: 24px 8px; color: var(--quiet); }
-.entry { grid-template-columns: 24px minmax(0, 1fr) 72px 200px; height: 24px; padding: 0 8px; border-radius: 4px; }
+.entry { grid-template-columns: 24px minmax(0, 1fr) 72px 160px; height: 24px; padding: 0 8px; border-radius: 4px; }
 .entry span { overflow: hidden; text-overflow: ellipsis; white-space: nowrap; }
 .entry .size { text-align: right; }
 .entry .size, .entry .changed, .entry .icon { color: var(--quiet); }
