@@ -75,7 +75,7 @@ export class ScriptEditor extends Component<{ document: EditorDocument }, { heig
           },
           {
             id: "resultPane",
-            minSize: smallest(2 / 3),
+            minSize: smallest(1 / 2),
             initialSize: currentHeight,
             stretch: isMaximized,
             content: this.renderResult(),
