@@ -137,7 +137,7 @@ function canRun(program: string): boolean {
   }
 }
 
-/** Settings of a new profile: the browser shall not offer to keep passwords or to translate. */
+/** Settings of a new profile: the browser shall neither keep what is typed nor offer to translate. */
 async function prepareProfile(profile: string): Promise<void> {
   mkdirSync(join(profile, "Default"), { recursive: true, mode: 0o700 });
   await endOrphan(profile);
@@ -145,6 +145,7 @@ async function prepareProfile(profile: string): Promise<void> {
   if (existsSync(file)) return;
   const settings = {
     credentials_enable_service: false,
+    autofill: { profile_enabled: false, credit_card_enabled: false },
     profile: { password_manager_enabled: false },
     translate: { enabled: false },
   };

@@ -80,6 +80,8 @@ export class Input extends ComponentBase<InputProperties> {
       // An owner whose record has no text yet still owns the field.
       value: "value" in this.props ? (value ?? "") : undefined,
       spellCheck,
+      // The browser's list of former entries would take Arrow Down.
+      autoComplete: "off",
       readOnly,
       style: { ...style, textAlign: textAlignment },
       onChange: this.handleChange,
