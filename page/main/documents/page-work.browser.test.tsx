@@ -55,6 +55,20 @@ it.each([
   expect(seen).toEqual(steps);
 });
 
+it("asks before auto-commit commits what somebody wants to take back", async () => {
+  await open(DBType.Ostra);
+  const confirm = vi.spyOn(ui, "confirm").mockResolvedValue("Cancel");
+  for (const _ of ["off", "on", "off"]) await work.toggleAutoCommit();
+  expect(confirm).not.toHaveBeenCalled();
+  await run("UPDATE products SET stock = 7777 WHERE id = 1");
+  await work.toggleAutoCommit();
+  expect([work.autoCommit, work.isUncommitted]).toEqual([false, true]);
+  confirm.mockResolvedValue("Switch On");
+  await work.toggleAutoCommit();
+  expect([work.autoCommit, work.isUncommitted]).toEqual([true, false]);
+  confirm.mockRestore();
+});
+
 it("reads the names again when a transaction ends in which objects have come or gone", async () => {
   await open(DBType.Sqlite);
   const tables = () => symbolsOf(connection.backend).namesOf(CompletionKind.Table, "main");

@@ -140,6 +140,11 @@ export class PageWork {
 
   async toggleAutoCommit(): Promise<void> {
     const isWanted = !this.autoCommit;
+    if (isWanted && this.isUncommitted) {
+      const question =
+        "A transaction is open and will be committed. Do you want to switch auto-commit on?";
+      if ((await ui.confirm(question, "Switch On", "Cancel")) !== "Switch On") return;
+    }
     try {
       await this.change(() => this.connection.backend.setAutoCommit(isWanted));
     } catch (error) {
