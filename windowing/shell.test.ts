@@ -407,6 +407,22 @@ it("opens a menu at the pointer also where the click closes another one", async 
   }
 });
 
+it("opens no menu of the browser over its own", async () => {
+  test.shell.setMenu([{ label: "Run", submenu: [{ label: "Stop", enabled: false }] }]);
+  await test.open({ menuBar: true });
+  const page = await test.page();
+  await page.getByText("Run", { exact: true }).click();
+  const isPrevented = page.evaluate(
+    () =>
+      new Promise((resolve) => {
+        const surface = document.querySelector("#shell-surface")!.shadowRoot!;
+        surface.addEventListener("contextmenu", (event) => resolve(event.defaultPrevented));
+      }),
+  );
+  await page.getByText("Stop", { exact: true }).click({ button: "right" });
+  expect(await isPrevented).toBe(true);
+});
+
 it("takes the end of the click that has opened a menu for no choice", async () => {
   await test.open();
   const page = await test.page();

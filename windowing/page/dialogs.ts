@@ -25,7 +25,6 @@ export class Dialogs {
       event.preventDefault();
       onCancel();
     });
-    dialog.addEventListener("contextmenu", (event) => event.preventDefault());
     dialog.addEventListener("keydown", (event) => {
       if (event.key === "Escape" && !event.isComposing) {
         event.preventDefault();

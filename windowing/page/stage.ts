@@ -15,6 +15,8 @@ export function createStage(open: boolean) {
   const sheet = new CSSStyleSheet();
   sheet.replaceSync(styles);
   root.adoptedStyleSheets = [sheet];
+  // The browser's own menu could load the page anew, and all that is open would go.
+  root.addEventListener("contextmenu", (event) => event.preventDefault());
   /** Takes every key while a menu is open; the keyboard's focus stays where it was. */
   let keyTaker: ((event: KeyboardEvent) => void) | undefined;
   /** Keys that were pressed in a menu or dialog and are not yet released. */
