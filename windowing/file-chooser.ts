@@ -62,8 +62,11 @@ export class FileChooser {
         case "cancel":
           this.end([]);
           return { done: true };
-        case "accept":
-          return this.saving ? await this.save(request) : await this.open(request);
+        case "accept": {
+          // The folder can be a typed one.
+          const choice = { ...request, path: resolvePath(homedir(), request.path) };
+          return this.saving ? await this.save(choice) : await this.open(choice);
+        }
       }
     } catch (error) {
       return { error: sentenceOf(error as NodeJS.ErrnoException) };

@@ -469,6 +469,34 @@ describe("a dialog", () => {
     expect(test.heard).toEqual([]);
   });
 
+  it("takes with its button what was typed as the folder", async () => {
+    const window = await test.open();
+    const page = await test.page();
+    const typed = join(test.folder, "typed");
+    const file = join(typed, "old.sql");
+    mkdirSync(typed);
+    writeFileSync(file, "");
+    const press = async (path: string, button: string) => {
+      const field = page.getByLabel("Folder", { exact: true });
+      await expect.poll(() => field.inputValue()).toBe(test.folder);
+      await field.selectText();
+      await field.pressSequentially(path);
+      await page.getByRole("button", { name: button, exact: true }).click();
+    };
+    const saved = test.shell.saveDialog(window, { start: join(test.folder, "draft.sql") });
+    await press(typed, "Save");
+    expect(await saved).toBe(join(typed, "draft.sql"));
+
+    const start = test.folder;
+    const chosen = test.shell.openDialog(window, { start, folders: true, files: false });
+    await press(typed, "Open");
+    expect(await chosen).toEqual([typed]);
+
+    const opened = test.shell.openDialog(window, { start });
+    await press(file, "Open");
+    expect(await opened).toEqual([file]);
+  });
+
   it("asks before each file that it would replace, and goes on after Escape", async () => {
     const window = await test.open();
     const page = await test.page();

@@ -47,8 +47,6 @@ export class FileDialog {
   /** The first folder is still being read. What is typed until it comes stays, and Enter waits for it. */
   private isReading = true;
   private isAccepted = false;
-  /** Is still being read, and a name that is typed meanwhile is meant for it. */
-  private entered?: string;
   /** The choice that the host was asked about last. */
   private asked = "";
   private readonly up = tool("up", "Folder above (Alt+Up)", () => this.goUp());
@@ -92,7 +90,8 @@ export class FileDialog {
     );
     onEnter(this.path, () => this.takePath());
     // Their own events end at the edge of the stage, so the keys tell that the text has changed.
-    this.name.addEventListener("keyup", () => this.showReadiness());
+    for (const field of [this.name, this.path])
+      field.addEventListener("keyup", () => this.showReadiness());
 
     const title = element("h1", {}, options.title);
     const tools = element("div", { className: "tools" }, this.up, this.path, this.hidden);
@@ -118,7 +117,6 @@ export class FileDialog {
       return;
     }
     this.tell("");
-    if (listing || error) this.entered = undefined;
     if (listing) this.show(listing, mark);
     if (error) this.tell("error", icon("error"), error);
     if (exists) {
@@ -146,16 +144,15 @@ export class FileDialog {
       this.accept();
       return;
     }
-    const path = `${this.folder.path}/${entry.name}`;
-    this.go(path);
-    if (!this.options.saving) return;
-    this.entered = path;
+    this.go(`${this.folder.path}/${entry.name}`);
     // Whoever points at the place of a new file types its name next.
-    if (isPressed) this.focusName();
+    if (isPressed && this.options.saving) this.focusName();
   }
 
   private go(path: string): void {
     this.isAccepted = false;
+    // It is meant from now on, however long it takes to read.
+    this.path.value = path;
     this.ask({ type: "list", path });
   }
 
@@ -180,9 +177,11 @@ export class FileDialog {
       this.isAccepted = true;
       return;
     }
-    const { filter, folder, list, options } = this;
-    const names = options.saving ? [this.newName()].filter(Boolean) : list.marked;
-    const choice = { path: this.entered ?? folder.path, names, filter: filter.selectedIndex };
+    const { filter, isTyped, list, options, path } = this;
+    // Without a name, the typed path itself is meant.
+    const marked = isTyped ? [""] : list.marked;
+    const names = options.saving ? [this.newName()].filter(Boolean) : marked;
+    const choice = { path: path.value, names, filter: filter.selectedIndex };
     const text = JSON.stringify(choice);
     // "Replace" is meant for the file in the question, not for a name that was typed since.
     const replace = replaces && text === this.asked;
@@ -250,15 +249,24 @@ export class FileDialog {
   }
 
   private onMarked(entry: FolderEntry | undefined): void {
-    const { isReading, name, options } = this;
-    if (options.saving && entry && !entry.folder && !isReading) name.value = entry.name;
+    const { folder, isReading, name, options, path } = this;
+    if (entry && !isReading) {
+      // It lies here, whatever was typed.
+      path.value = folder.path;
+      if (options.saving && !entry.folder) name.value = entry.name;
+    }
     this.showReadiness();
   }
 
+  /** Another path than that of the folder that is shown. */
+  private get isTyped(): boolean {
+    return this.path.value !== this.folder.path;
+  }
+
   private showReadiness(): void {
-    const { list, main, name, options } = this;
-    const isReady = options.saving ? name.value.trim() : list.marked.length || options.folders;
-    main.disabled = !isReady;
+    const { isTyped, list, main, name, options } = this;
+    const isChosen = isTyped || list.marked.length || options.folders;
+    main.disabled = !(options.saving ? name.value.trim() : isChosen);
   }
 
   private onKey(event: KeyboardEvent): void {
