@@ -2,6 +2,7 @@ import { afterEach, beforeEach, expect, it, onTestFinished, vi } from "vitest";
 import { EntityType } from "../../app/entries/entity-types";
 import { type ConnectionDetails, DBType, ResponseError, setUi, ui } from "../../base";
 import type { ConnectionEntryImpl } from "../connections/tree/connection-entry";
+import { hubRequests } from "./commands/hub-requests";
 import type { ConnectionPage, DocumentStatus, DocumentTab, OpenDocument } from "./open-document";
 import { OpenDocumentDataModel } from "./open-document-data-model";
 import type { DocumentRequest } from "./opening/document-opening";
@@ -255,6 +256,19 @@ it("keeps what must not be left on the screen", async () => {
   expect(page.tabs).toHaveLength(2);
   expect(await workplace.close([page.tabs[1]])).toBe(true);
   expect(workplace.tab).toBe(page.tabs[0]);
+});
+
+it("sends what comes from elsewhere to the text used last while another kind is on the screen", async () => {
+  const page = await openPage({});
+  const notebook: DocumentRequest = { type: EntityType.Notebook };
+  for (const _ of [1, 2, 3]) await workplace.openDocument(page, notebook);
+  const [shown, , used] = page.tabs;
+  for (const tab of [used, shown]) await workplace.showPage(page, tab);
+  const runText = vi.fn();
+  Object.assign(used.document, { runText });
+  const { editorRunCode } = hubRequests(workplace, {} as never, () => true);
+  await editorRunCode!({ connection: page.connection, code: "SELECT 1" });
+  expect(runText).toHaveBeenCalledWith("SELECT 1");
 });
 
 it("goes to the tab before the one that closes, or behind it when there is none", async () => {

@@ -134,7 +134,7 @@ export abstract class EditorDocument implements OpenDocument {
     const caret = this.contexts.cursorPosition;
     const before = model.getLineContent(caret.lineNumber).slice(0, caret.column - 1);
     // Whole statements do not go on where another text ends.
-    const isApart = before.trim() === "" || !text.includes("\n");
+    const isApart = before.trim() === "" || !/\n|^CALL /.test(text);
     const inserted = isApart ? text : `\n${text}`;
     if (editor) {
       editor.insertText(inserted);

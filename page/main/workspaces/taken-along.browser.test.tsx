@@ -164,6 +164,16 @@ it("leaves a word whole that is being typed when a text of elsewhere comes", asy
   await unmount();
 });
 
+it("puts a statement of elsewhere into a line of its own, and a name where it is wanted", async () => {
+  const { script } = await openScript("SELECT ");
+  const { model } = script.state;
+  script.contexts.cursorPosition = model.getFullModelRange().getEndPosition();
+  script.insertText("price");
+  script.contexts.cursorPosition = model.getFullModelRange().getEndPosition();
+  script.insertText("CALL p();");
+  expect(model.getValue()).toBe("SELECT price\nCALL p();");
+});
+
 it("comes back to the end of a long text, above its results", async () => {
   const { script } = await openScript("\n".repeat(99));
   const toolbar = { navigation: [], execution: [], editor: [], auxiliary: [] };
