@@ -469,6 +469,16 @@ describe("a dialog", () => {
     expect(test.heard).toEqual([]);
   });
 
+  it("is answered by Enter also after a click on its text", async () => {
+    const window = await test.open();
+    const page = await test.page();
+    const box = { kind: "error", title: "Open Recent Failed", message: "No such file" } as const;
+    const pressed = test.shell.messageBox(window, box);
+    await page.getByText("No such file").click();
+    await page.keyboard.press("Enter");
+    expect(await pressed).toBe(0);
+  });
+
   it("takes with its button what was typed as the folder", async () => {
     const window = await test.open();
     const page = await test.page();

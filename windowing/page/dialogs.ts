@@ -60,11 +60,6 @@ export class Dialogs {
       button(text, () => finish(index), index === 0),
     );
     const row = element("footer", {}, ...buttons);
-    row.addEventListener("keydown", (event) => {
-      const by = { ArrowLeft: -1, ArrowRight: 1 }[event.key];
-      const at = [...row.children].indexOf(this.stage.root.activeElement as Element);
-      if (by) (row.children[at + by] as HTMLElement | undefined)?.focus();
-    });
     const text = element(
       "div",
       { className: "text" },
@@ -77,6 +72,13 @@ export class Dialogs {
       [element("section", {}, icon(box.kind), text), row],
       () => finish(0),
     );
+    // Also after a click on the text, which takes the keys from the buttons.
+    row.parentElement?.addEventListener("keydown", ({ key }) => {
+      const by = { ArrowLeft: -1, ArrowRight: 1 }[key];
+      const at = [...row.children].indexOf(this.stage.root.activeElement as Element);
+      if (by) (row.children[at + by] as HTMLElement | undefined)?.focus();
+      else if (key === "Enter" && at < 0) finish(0);
+    });
     buttons[0].focus();
   }
 }

@@ -29,6 +29,8 @@ export interface DialogContentProperties extends ComponentProperties {
   onCloseClick?(): void;
 }
 
+const mainButtonSelector = ".button.default:not(.disabled)";
+
 /** The frame of a dialog: title bar, header, scrolling content and the row of buttons. */
 export class DialogContent extends ComponentBase<DialogContentProperties> {
   private readonly frameRef = createRef<HTMLDivElement>();
@@ -68,7 +70,7 @@ export class DialogContent extends ComponentBase<DialogContentProperties> {
   override componentDidMount(): void {
     const frame = this.frameRef.current!;
     const field = frame.querySelector<HTMLElement>(".input:not(:disabled, :read-only)");
-    const mainButton = frame.querySelector<HTMLElement>(".button.default:not(.disabled)");
+    const mainButton = frame.querySelector<HTMLElement>(mainButtonSelector);
     // Where nothing is to be filled in, the text is what the buttons answer.
     if (mainButton && !field) {
       frame.ariaDescribedByElements = [
@@ -132,13 +134,17 @@ export class DialogContent extends ComponentBase<DialogContentProperties> {
   /** Tab goes round inside the dialog: what lies behind it can't be used. */
   protected override handleKeyboardEvent(type: KeyboardEventType, event: KeyboardEvent): boolean {
     const frame = this.frameRef.current;
-    const isInside = frame?.contains(event.target as Node);
-    if (isInside && type === KeyboardEventType.Down && event.key === KeyboardKeys.Tab) {
-      const next = nextFocusInside(frame as HTMLElement, event.shiftKey);
+    if (type !== KeyboardEventType.Down || !frame?.contains(event.target as Node)) return true;
+    if (event.key === KeyboardKeys.Tab) {
+      const next = nextFocusInside(frame, event.shiftKey);
       if (next) {
         event.preventDefault();
         next.focus();
       }
+    } else if (event.key === KeyboardKeys.Enter && event.target === frame) {
+      // A click on the text has taken the keys from the buttons.
+      event.preventDefault();
+      frame.querySelector<HTMLElement>(mainButtonSelector)?.click();
     }
 
     return true;

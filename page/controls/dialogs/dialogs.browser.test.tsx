@@ -171,6 +171,18 @@ test("a dialog keeps the focus inside and gives it back", async () => {
   await expect.poll(focused).toBe("opener");
 });
 
+test("Enter stands for the main button of a dialog also after a click on its text", async () => {
+  const ref = createRef<Dialog>();
+  const onClick = vi.fn();
+  const ok = <Button key="ok" caption="OK" isDefault onClick={onClick} />;
+  const screen = await render(<Dialog ref={ref} content="Sure?" actions={{ end: [ok] }} />);
+  ref.current?.open();
+  await screen.getByText("Sure?").click();
+  await userEvent.keyboard("{Enter}");
+  expect(onClick).toHaveBeenCalledOnce();
+  ref.current?.close(false);
+});
+
 test("a dialog that opened below another program's takes the focus when that gives it back", async () => {
   const ref = createRef<Dialog>();
   const ok = <Button key="ok" id="ok" caption="OK" isDefault />;
