@@ -152,6 +152,20 @@ it("marks and finds what has failed, and marks no other text that stands there b
   end();
 });
 
+it("leaves no mark on what has failed when a delimiter makes another statement of it", async () => {
+  const { contexts, end, model } = createNotebook("CREATE PROCEDURE p()\nBEGIN\nSELECT a;\nEND;");
+  const block = contexts.content[0] as SQLExecutionContext;
+  const marks = () =>
+    model.getAllDecorations().filter(({ options }) => options.inlineClassName === "executionError");
+  await block.getExecutableStatements();
+  await block.markExecutionError(0);
+  expect(marks()).toHaveLength(1);
+  edit(model, [1, 1, 1, 1], "DELIMITER %%\n");
+  await block.splittingDone();
+  expect(marks()).toEqual([]);
+  end();
+});
+
 it("reads no colours for the long lines of a dump", async () => {
   const data = `${"(1, 'a'), ".repeat(5000)}(2, 'b')`;
   const text = `SELECT 1;\nINSERT INTO t VALUES ${data};\nSELECT ${data}\n  , 2;\nDO ${data.repeat(6)}`;

@@ -46,6 +46,8 @@ export class StatementMarks {
 
   /** Takes over statements that follow each other, from an offset on. */
   update(removed: readonly Statement[], cut: readonly Statement[], start: number): void {
+    // Behind another delimiter stand other statements.
+    if (cut.some(({ state }) => state === StatementFinishState.DelimiterChange)) this.clearFailed();
     const old: string[] = [];
     const added: editor.IModelDeltaDecoration[] = [];
     const owners: Marks[] = [];
