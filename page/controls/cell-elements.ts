@@ -179,14 +179,15 @@ export async function keepCellFocus(grid: TreeGrid): Promise<void> {
     if (relatedTarget && !element.contains(relatedTarget as Node)) wanted = undefined;
   });
   const restore = () => {
-    if (!wanted || document.activeElement !== document.body) return;
+    if (!wanted) return;
     const { label, row } = wanted;
     const controls = [
       ...element.querySelectorAll<HTMLElement>(`[data-row="${CSS.escape(row)}"] ${cellControls}`),
     ];
     // It may have gone: the row's first control is the nearest.
     const control = controls.find(({ ariaLabel }) => ariaLabel === label) ?? controls[0];
-    control?.focus({ preventScroll: true });
+    if (control && document.activeElement?.contains(control))
+      control.focus({ preventScroll: true });
   };
   table.on("renderComplete", restore);
   table.on("cellEditCancelled", () => setTimeout(restore));

@@ -4,12 +4,12 @@ export function focusableElements(root: HTMLElement): HTMLElement[] {
     "a[href], button, input, select, textarea, [tabindex], [contenteditable='true']",
   );
 
-  return Array.from(candidates).filter(
-    (element) =>
-      element.tabIndex >= 0 &&
-      !element.matches(":disabled, [inert] *") &&
-      element.checkVisibility(),
-  );
+  return Array.from(candidates).filter((element) => element.tabIndex >= 0 && canHaveFocus(element));
+}
+
+/** Whether what can have the focus by its kind is there to be used. */
+export function canHaveFocus(element: HTMLElement): boolean {
+  return !element.matches(":disabled, [inert] *") && element.checkVisibility();
 }
 
 /** Where Tab goes when it would leave the element: round to the other end. Nothing otherwise. */

@@ -1,65 +1,35 @@
-import { focusableElements } from "./focus";
-
-/** Owners that put the focus somewhere themselves have done so by then. */
-const delay = 50;
+import { canHaveFocus } from "./focus";
 
 /**
- * What a key has removed had the focus: an entry of a list, a button that another one replaces. Its
- * neighbour gets the focus then, and the user goes on from there rather than from the page's start.
+ * When what has the keys goes, they go back to where they were before, the nearest place first: from a dialog
+ * to what it was opened from, from a result to its text, from a removed entry to another one of the list.
  */
 export function followLostFocus(): void {
-  let isKeyboard = false;
-  let search = 0;
-  document.addEventListener("keydown", () => (isKeyboard = true), { capture: true });
-  document.addEventListener("pointerdown", () => (isKeyboard = false), { capture: true });
-
-  // Whoever has the focus by then can lose it in turn, which is a search of its own.
-  document.addEventListener("focusin", () => clearTimeout(search));
-  document.addEventListener("focusout", ({ relatedTarget, target }) => {
-    const lost = target as Element;
-    if (!isKeyboard || relatedTarget || !document.hasFocus()) return;
-
-    // At this moment, what is being removed is still at its place.
-    const places: Place[] = [];
-    let element = lost;
-    while (element.parentElement && element.parentElement !== document.body) {
-      const { nextElementSibling: next, parentElement: parent, previousElementSibling } = element;
-      places.push({ parent, next, previous: previousElementSibling });
-      element = element.parentElement;
-    }
-    const findNeighbour = () => {
-      if (lost.isConnected || document.activeElement !== document.body) return;
-      for (const place of places) {
-        const neighbour = place.parent.isConnected && neighbourAt(place);
-        if (neighbour) {
-          neighbour.focus();
-          return;
-        }
-      }
-    };
-    // Counted from the end of what goes on now, however long that takes.
-    search = window.setTimeout(() => {
-      search = window.setTimeout(findNeighbour, delay);
-    });
+  /** What has had the focus, the latest first, and what stands around that. */
+  let former: HTMLElement[] = [];
+  let around: HTMLElement[] = [];
+  document.addEventListener("focusin", ({ target }) => {
+    const latest = target as HTMLElement;
+    former = [latest, ...former.filter((each) => each !== latest && each.isConnected)];
+    around = [];
+    for (let each = latest.parentElement; each; each = each.parentElement) around.push(each);
   });
-}
 
-interface Place {
-  parent: HTMLElement;
-  next: Element | null;
-  previous: Element | null;
-}
-
-/** What follows, else what stood before. Where all has been replaced, one begins at the top. */
-function neighbourAt({ next, parent, previous }: Place): HTMLElement | undefined {
-  const elements = focusableElements(parent);
-  const following = next?.isConnected && elements.find((each) => !isBefore(each, next));
-  const former =
-    previous?.isConnected &&
-    elements.findLast((each) => previous.contains(each) || isBefore(each, previous));
-  return following || former || elements[0];
-}
-
-function isBefore(element: Element, other: Element): boolean {
-  return Boolean(element.compareDocumentPosition(other) & Node.DOCUMENT_POSITION_FOLLOWING);
+  const hasNobody = () => document.activeElement === document.body;
+  const takes = (element: HTMLElement) => {
+    element.focus({ preventScroll: true });
+    return !hasNobody();
+  };
+  const goBack = () => {
+    // Who has left it by a press on something else has done so on purpose.
+    if (!hasNobody() || !former[0] || canHaveFocus(former[0])) return;
+    for (const area of around) {
+      if (!area.isConnected) continue;
+      if (former.some((each) => area.contains(each) && takes(each)) || takes(area)) return;
+    }
+  };
+  // What is going on now may take more away, or have a place for the keys.
+  document.addEventListener("focusout", () => queueMicrotask(goBack));
+  // While the user is in another window, the browser tells nothing of what goes.
+  window.addEventListener("focus", goBack);
 }

@@ -262,7 +262,9 @@ export class SplitContainer extends ComponentBase<SplitContainerProperties> {
       content.focus({ preventScroll: true });
     }
     host.inert = isHidden;
-    if (!isHidden && focused === content) this.formerFocus?.focus({ preventScroll: true });
+    if (isHidden) return;
+    if (focused === content) this.formerFocus?.focus({ preventScroll: true });
+    content.removeAttribute("tabindex");
   }
 
   private getSashPosition(index: number, boundary: number): number {

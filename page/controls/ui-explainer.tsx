@@ -37,7 +37,6 @@ export class UIExplainer extends ComponentBase<UIExplainerProperties, { stepInde
   private readonly balloonRef = createRef<HTMLDivElement>();
 
   private completed = false;
-  private previouslyFocused?: HTMLElement;
   private positionAnimationFrame?: number;
   /** While a balloon is there. */
   private readonly following = new Lifetime();
@@ -57,7 +56,6 @@ export class UIExplainer extends ComponentBase<UIExplainerProperties, { stepInde
   override componentWillUnmount(): void {
     super.componentWillUnmount();
     this.stopFollowing();
-    this.restoreFocus();
   }
 
   get isOpen(): boolean {
@@ -68,10 +66,6 @@ export class UIExplainer extends ComponentBase<UIExplainerProperties, { stepInde
   start(index = 0): boolean {
     if (!connectedTarget(this.props.steps[index])) return false;
 
-    if (!this.isOpen) {
-      const { activeElement } = document;
-      this.previouslyFocused = activeElement instanceof HTMLElement ? activeElement : undefined;
-    }
     this.completed = false;
     this.setState({ stepIndex: index }, this.showCurrentStep);
     return true;
@@ -228,7 +222,6 @@ export class UIExplainer extends ComponentBase<UIExplainerProperties, { stepInde
     const { completed } = this;
     this.completed = false;
     this.stopFollowing();
-    this.restoreFocus();
     this.props.onClose?.(completed);
   };
 
@@ -239,13 +232,6 @@ export class UIExplainer extends ComponentBase<UIExplainerProperties, { stepInde
       cancelAnimationFrame(this.positionAnimationFrame);
       this.positionAnimationFrame = undefined;
     }
-  }
-
-  private restoreFocus(): void {
-    if (this.previouslyFocused?.isConnected) {
-      this.previouslyFocused.focus();
-    }
-    this.previouslyFocused = undefined;
   }
 
   /** Enter moves on. Tab goes round inside the balloon and never reaches the dimmed page. */

@@ -1,6 +1,5 @@
 import { Component, createRef, type ReactNode } from "react";
 import { DialogResponseClosure, errorText, Lifetime, ui } from "../base";
-import { givingFocusBack } from "../controls";
 import type { DialogsProperties } from "../main/feature";
 import { requisitions, type ShellInterfaceSqlEditor } from "../messaging";
 import type { JdvHub, JdvRequest } from "./duality/duality-hub";
@@ -88,7 +87,7 @@ export class DesignerDialogs extends Component<DialogsProperties, { parts?: Dial
     for (;;) {
       const item = ui.createStatusBarItem();
       try {
-        const library = await givingFocusBack(async () => this.libraryRef.current?.show(request));
+        const library = await this.libraryRef.current?.show(request);
         if (!library) {
           void ui.showInformationMessage("Library could NOT be created!");
           return true;

@@ -58,9 +58,6 @@ export class DialogHost extends ComponentBase {
   private openForm?: OpenForm;
   private confirmSlot?: Slot;
 
-  /** What had the focus when each dialog opened. */
-  private readonly focusedElements: Array<Element | null> = [];
-
   /** Resolves with the answer. Fails when a dialog of that kind is open already. */
   static async showDialog(request: DialogRequest): Promise<DialogResponse> {
     const host = DialogHost.instance;
@@ -115,7 +112,6 @@ export class DialogHost extends ComponentBase {
   showDialogNoWait = async (request: DialogRequest): Promise<boolean> => {
     const cloudDialog = this.cloudDialogRefs.get(request.type as CloudDialogType);
     if (!cloudDialog) return this.open(request, announce);
-    this.rememberFocus();
     cloudDialog.show(request, request.title ?? "");
     return true;
   };
@@ -162,7 +158,6 @@ export class DialogHost extends ComponentBase {
       case DialogType.Confirm:
         if (this.confirmSlot) return false;
         this.confirmSlot = slot;
-        this.rememberFocus();
         this.showConfirmation(request);
         return true;
       default:
@@ -174,7 +169,6 @@ export class DialogHost extends ComponentBase {
   private showValues(form: Form<FormValues>, close: OpenForm["close"]): boolean {
     if (this.openForm) return false;
     this.openForm = { ...form, close };
-    this.rememberFocus();
     const { description, title, values } = form;
     const first = Object.keys(values).find((key) => values[key].type !== "description");
     // The dialog writes into what it is given.
@@ -220,14 +214,12 @@ export class DialogHost extends ComponentBase {
   private handleValueDialogClose = (closure: DialogResponseClosure, values: DialogValues): void => {
     const form = this.openForm;
     this.openForm = undefined;
-    this.restoreFocus();
     form?.close(closure, answerOf(values));
   };
 
   private handleConfirmDialogClose = (closure: DialogResponseClosure, data: Payload = {}): void => {
     const slot = this.confirmSlot;
     this.confirmSlot = undefined;
-    this.restoreFocus();
     slot?.({ id: idOf(data), type: DialogType.Confirm, closure, data });
   };
 
@@ -236,19 +228,7 @@ export class DialogHost extends ComponentBase {
     closure: DialogResponseClosure,
     data?: Payload,
   ): void {
-    this.restoreFocus();
     announce({ id: idOf(data), type, closure, data });
-  }
-
-  private rememberFocus(): void {
-    this.focusedElements.push(document.activeElement);
-  }
-
-  private restoreFocus(): void {
-    const element = this.focusedElements.pop();
-    if (element instanceof HTMLInputElement || element instanceof HTMLTextAreaElement) {
-      element.focus();
-    }
   }
 }
 

@@ -36,9 +36,6 @@ export class DialogContent extends ComponentBase<DialogContentProperties> {
   private readonly frameRef = createRef<HTMLDivElement>();
   private readonly contentRef = createRef<HTMLDivElement>();
 
-  /** Who gets the focus back. */
-  private formerFocus = document.activeElement;
-
   private static count = 0;
   private readonly titleId = `dialogTitle${++DialogContent.count}`;
 
@@ -77,25 +74,15 @@ export class DialogContent extends ComponentBase<DialogContentProperties> {
         ...frame.querySelectorAll(":scope > .header, :scope > .content"),
       ];
     }
-    if (frame.contains(document.activeElement)) return;
-    const takeFocus = () => (field ?? mainButton ?? frame).focus({ preventScroll: true });
-    takeFocus();
-    field?.scrollIntoView({ block: "nearest" });
-    if (frame.contains(document.activeElement)) return;
-    // A file dialog above keeps the focus, and gives it back to what lies behind this one.
-    const follow = ({ target }: FocusEvent) => {
-      if (!frame.isConnected || frame.contains(target as Element)) return;
-      this.formerFocus = target as Element;
-      takeFocus();
+    const takeFocus = () => {
+      if (frame.contains(document.activeElement)) return;
+      (field ?? mainButton ?? frame).focus({ preventScroll: true });
+      field?.scrollIntoView({ block: "nearest" });
     };
-    document.addEventListener("focusin", follow, { once: true });
-  }
-
-  override componentWillUnmount(): void {
-    super.componentWillUnmount();
-    if (this.frameRef.current?.contains(document.activeElement)) {
-      (this.formerFocus as HTMLElement | null)?.focus?.({ preventScroll: true });
-    }
+    takeFocus();
+    // A file dialog above keeps the focus, and gives it back to what lies behind this one.
+    if (!frame.contains(document.activeElement))
+      document.addEventListener("focusin", takeFocus, { once: true });
   }
 
   /** Remembers how far the view is from the end, so that content growing there stays in sight. */

@@ -55,7 +55,7 @@ export abstract class DialogHub<Kind> extends ComponentBase<DialogHubProperties>
       }
       this.runningDialogs.set(kind, page);
       try {
-        return await givingFocusBack(() => dialog.show(request));
+        return await dialog.show(request);
       } finally {
         this.runningDialogs.delete(kind);
       }
@@ -67,17 +67,5 @@ export abstract class DialogHub<Kind> extends ComponentBase<DialogHubProperties>
     const page = this.runningDialogs.get(kind);
     if (page === shown) return "now";
     return page && !pages?.includes(page) ? "never" : "later";
-  }
-}
-
-/** What was being typed goes on where it was. */
-export async function givingFocusBack<Result>(show: () => Promise<Result>): Promise<Result> {
-  const focused = document.activeElement;
-  try {
-    return await show();
-  } finally {
-    if (focused instanceof HTMLInputElement || focused instanceof HTMLTextAreaElement) {
-      focused.focus();
-    }
   }
 }

@@ -266,9 +266,6 @@ export class Menu extends ComponentBase<MenuProperties, MenuState> implements Op
   private readonly typed = new TypedText();
   private readonly nativeMenu = new NativeMenu();
 
-  /** Who gets the keys back when the menu closes. */
-  private formerFocus: Element | null = null;
-
   /** An entry was chosen. On a busy page, another press can come before the menu has gone. */
   private isDone = false;
 
@@ -503,7 +500,6 @@ export class Menu extends ComponentBase<MenuProperties, MenuState> implements Op
     menuStack.push(this);
 
     // Otherwise Enter and the arrows would go to whatever had the focus.
-    this.formerFocus = document.activeElement;
     const content = this.contentRef.current;
     if (content) {
       content.role = "menu";
@@ -519,9 +515,6 @@ export class Menu extends ComponentBase<MenuProperties, MenuState> implements Op
       item?.closeSubMenu();
     }
     removeFromMenuStack(this);
-    if (this.contentRef.current?.contains(document.activeElement)) {
-      (this.formerFocus as HTMLElement | null)?.focus?.({ preventScroll: true });
-    }
     this.handleClosed(cancelled);
   };
 

@@ -25,8 +25,6 @@ export class RowKeys {
     listenToCopying(this.area, this.handleCopy);
     grid.on("rowSelectionChanged", this.tellRow);
     grid.on("renderComplete", this.tellRow);
-    grid.on("cellEdited", this.returnFocus);
-    grid.on("cellEditCancelled", this.returnFocus);
   }
 
   private get current(): RowComponent | undefined {
@@ -123,12 +121,5 @@ export class RowKeys {
     const box = row?.querySelector("[role=checkbox]");
     if (box) box.ariaExpanded = row!.ariaExpanded;
     this.area.ariaActiveDescendantElement = box ?? row ?? null;
-  };
-
-  /** The editor has taken the focus along. */
-  private readonly returnFocus = (): void => {
-    setTimeout(() => {
-      if (document.activeElement === document.body) this.area.focus({ preventScroll: true });
-    });
   };
 }

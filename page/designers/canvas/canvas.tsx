@@ -68,7 +68,7 @@ export class Canvas extends ComponentBase<CanvasProperties> {
     this.diagram = diagram;
     this.lifetime.own(() => diagram.end());
     this.componentDidUpdate();
-    if (document.activeElement === document.body) this.focus();
+    if (document.activeElement?.contains(this.hostRef.current)) this.focus();
   }
 
   override componentDidUpdate(): void {

@@ -194,12 +194,8 @@ export class DocumentModule extends Component<
     );
   }
 
-  override componentDidUpdate(_: unknown, { hasSideBar }: DocumentModuleState): void {
+  override componentDidUpdate(): void {
     this.report.update();
-    const isHidden = hasSideBar && !this.state.hasSideBar;
-    // Whoever was in the side bar goes on in the document.
-    if (isHidden && document.activeElement === document.body)
-      this.workplace.tab?.document.focus?.();
     if (isDesktopHost()) this.listed.update();
   }
 

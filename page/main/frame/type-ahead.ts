@@ -17,7 +17,6 @@ export function runMenuChoice(event: CustomEvent<string>): void {
  * the text that the user has come from.
  */
 export async function typeAhead(open: () => Promise<DocumentTab>): Promise<DocumentTab> {
-  const former = document.activeElement as HTMLElement | null;
   const field = document.createElement("textarea");
   field.className = "typeAhead";
   field.addEventListener("keydown", (event) => {
@@ -54,8 +53,6 @@ export async function typeAhead(open: () => Promise<DocumentTab>): Promise<Docum
     return tab;
   } finally {
     page.inert = false;
-    // Nothing new has come to take them.
-    if (document.activeElement === field) former?.focus({ preventScroll: true });
     field.remove();
   }
 }

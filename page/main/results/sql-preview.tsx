@@ -36,10 +36,11 @@ export class SQLPreview extends Component<SQLPreviewProperties, SQLPreviewState>
     const isNew = statements !== this.state.statements;
     if (!isNew && editing.errors === this.props.editing.errors) return;
     const error = this.hostRef.current?.querySelector(".statement > .message");
-    error?.scrollIntoView({ block: "nearest" });
-    // The cell that had the keys has gone.
-    const statement = error?.previousElementSibling as HTMLElement | null | undefined;
-    if (document.activeElement === document.body) statement?.focus({ preventScroll: true });
+    if (!error) return;
+    error.scrollIntoView({ block: "nearest" });
+    // The cell that had the keys has gone, and left them to what is around here.
+    const statement = error.previousElementSibling as HTMLElement;
+    if (document.activeElement?.contains(error)) statement.focus({ preventScroll: true });
   }
 
   override render(): ReactNode {

@@ -28,16 +28,6 @@ export class ScriptEditor extends Component<{ document: EditorDocument }, { heig
     );
   }
 
-  override getSnapshotBeforeUpdate(): boolean {
-    return this.splitRef.current!.querySelector("#resultPaneHost:focus-within") !== null;
-  }
-
-  /** Whoever was in a result that is closed goes on in the text. */
-  override componentDidUpdate(_props: unknown, _state: unknown, wasInResult: boolean): void {
-    const isClosed = wasInResult && !kindOf(this.presentation.data);
-    if (isClosed && document.activeElement === document.body) this.props.document.focus();
-  }
-
   override componentWillUnmount(): void {
     this.lifetime.end();
   }
