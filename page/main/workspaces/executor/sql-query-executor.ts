@@ -14,7 +14,6 @@ import { reasonAgainstOffload } from "./engine-trace";
 import { notOffloaded, type StatementError, statementError } from "./error-texts";
 import { drawPlan, pictureHeight } from "./plan-picture";
 import { carriesValues, explained, isRepeatable, parameterValues } from "./prepare";
-import { inPairs, type Trial, trialAt } from "./remade-objects";
 import { type StatementExecution, StatementResults } from "./statement-results";
 import { stoppable } from "./stoppable";
 import { TimedResults } from "./timed-results";
@@ -53,15 +52,10 @@ export interface StatementRequest {
   series?: string;
   /** The one that was sent before, while it is under way. If that fails, this one says nothing. */
   previous?: Promise<void>;
-  /** Why it is not sent: it was tried. */
-  failure?: unknown;
 }
 
 /** Statements that change rows alone. Nothing that comes next has to know what came of them. */
 const rowChanges = [QueryType.Delete, QueryType.Insert, QueryType.Replace, QueryType.Update];
-
-/** The server's errors for a view, a routine, a trigger, an event and a library that exist already. */
-const nameTaken = [1050, 1304, 1359, 1537, 6400];
 
 /** So many of them keep the server busy while their answers are on the way. */
 const mostAhead = 10;
@@ -101,11 +95,10 @@ export class SqlQueryExecutor {
     chosen = chosenStatements(block, options),
   ): Promise<ExecutionSummary> {
     const startTime = Date.now();
-    const { isSingle, statements: written } = await chosen;
-    const statements = inPairs(written);
+    const { isSingle, statements } = await chosen;
     block.clearExecutionErrors();
     await block.clearResult();
-    const { backend, details } = this.connection;
+    const { backend } = this.connection;
     const { lostTransactions } = backend.session;
     const summary: ExecutionSummary = {
       statementCount: isSingle ? 0 : statements.length,
@@ -136,7 +129,6 @@ export class SqlQueryExecutor {
       }
       return true;
     };
-    let failure: StatementRequest["failure"];
     let series: StatementRequest["series"];
     let ahead = typeOf(block.dialect, statements[0]?.text);
     for (const [position, statement] of statements.entries()) {
@@ -146,42 +138,16 @@ export class SqlQueryExecutor {
       ahead = typeOf(block.dialect, statements[position + 1]?.text);
       const isRowChange = stopOnErrors && rowChanges.includes(queryType);
       if (!(await settle(isRowChange && series ? mostAhead - 1 : 0))) break;
-      const request = { sql: text, index, line, options, pageSize, queryType, failure };
-      const trial = trialAt(position, statements, details.dbType);
-      failure = trial && (await this.problemOf(trial, signal));
-      if (failure) {
-        const content = "Not dropped, because a later statement fails.";
-        block.addText({ type: MessageType.Info, index, content, language: "ansi" });
-        continue;
-      }
       series = isRowChange ? (series ?? uuid()) : undefined;
       const previous = running.at(-1)?.done;
-      const done = this.executeQuery(block, { ...request, series, previous }, signal);
+      const request = { sql: text, index, line, options, pageSize, queryType, series, previous };
+      const done = this.executeQuery(block, request, signal);
       // Looked at when it is its turn.
       done.catch(() => {});
       running.push({ done, index, text });
     }
     await settle(0);
     return summary;
-  }
-
-  /**
-   * Others need what is dropped while its new text is mended, and who may drop it may perhaps not name
-   * its definer again.
-   */
-  private async problemOf({ known, sql }: Trial, signal: AbortSignal): Promise<unknown> {
-    const { backend } = this.connection;
-    try {
-      if (known) await backend.execute(known);
-    } catch {
-      return undefined;
-    }
-    try {
-      await stoppable(backend, signal, () => backend.execute(sql));
-      return undefined;
-    } catch (error) {
-      return nameTaken.includes(statementError(error, 1).code ?? 0) ? undefined : error;
-    }
   }
 
   /** Runs the statement of a result again, for another page of its rows or the same. */
@@ -213,7 +179,6 @@ export class SqlQueryExecutor {
     if (statement.queryType === QueryType.CreateEvent) await this.showScheduler(block, request);
     try {
       if (request.resultId && !statement.origin.repeatable) throw new Error(notRepeated);
-      if (request.failure) throw request.failure;
       await this.doExecution(statement, results, signal, request.series);
     } catch (failure) {
       await request.previous;

@@ -76,14 +76,10 @@ export function createProgram(session: ServerSession, node: CreateProgram, run: 
   const kind = (
     node.kind === "create routine" ? node.definition.type : node.kind.slice("create ".length)
   ).toLowerCase() as "procedure" | "event";
-  const isTaken = () => {
-    const known = session.connection.schemas.file(schema).object(kind, definition.name);
-    if (!known || node.orReplace) return false;
+  if (session.connection.schemas.file(schema).object(kind, definition.name) && !node.orReplace) {
     session.warnings.refuse(existing[kind](definition.name, schema), node.ifNotExists);
-    return true;
-  };
-  // Of a trigger, the client wants to know first whether it would work at its table.
-  if (node.kind !== "create trigger" && isTaken()) return;
+    return;
+  }
   if (node.kind === "create event") {
     Object.assign(node.definition, scheduleOf(session, node.bounds, run));
   }
@@ -107,9 +103,9 @@ export function createProgram(session: ServerSession, node: CreateProgram, run: 
       }
       checkTrigger(session, table, node.definition);
       const others = file.objects("trigger").filter(({ name }) => !sameName(name, definition.name));
-      const moved = placed(others, node.definition, node.place);
-      if (isTaken()) return;
-      for (const one of moved) schemas.save(schema, "trigger", one);
+      for (const one of placed(others, node.definition, node.place)) {
+        schemas.save(schema, "trigger", one);
+      }
       return;
     }
     schemas.save(schema, kind, definition as SchemaObjects[typeof kind]);

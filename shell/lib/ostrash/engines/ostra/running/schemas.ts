@@ -108,9 +108,8 @@ export function createView(session: ServerSession, node: StatementOf<"create vie
       : serverError("tableExists", name);
   }
   if (node.alter && !known) throw serverError("unknownTableName", schema, name);
-  const isTaken = known && !node.orReplace && !node.alter;
-  if (isTaken && node.ifNotExists) {
-    session.warnings.refuse(serverError("tableExists", name), true);
+  if (known && !node.orReplace && !node.alter) {
+    session.warnings.refuse(serverError("tableExists", name), node.ifNotExists);
     return;
   }
   const home = session.currentSchema || schema;
@@ -131,8 +130,6 @@ export function createView(session: ServerSession, node: StatementOf<"create vie
     names.slice(0, index).some((one) => sameName(one, name)),
   );
   if (twice !== undefined) throw serverError("duplicateColumn", twice);
-  // The client wants to know first whether a new text would work.
-  if (isTaken) throw serverError("tableExists", name);
   const definition = {
     ...node.definition,
     query: {

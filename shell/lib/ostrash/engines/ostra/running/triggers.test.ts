@@ -44,8 +44,6 @@ it("runs triggers in the order that is asked for", () => {
   client.run("INSERT INTO letters VALUES ('')");
   expect(client.value("SELECT * FROM letters")).toBe("abcd");
   expect(() => trigger("e", "FOLLOWS nobody")).toThrow("'nobody'");
-  expect(() => trigger("a", "FOLLOWS nobody")).toThrow("'nobody'");
-  expect(() => trigger("A", "FOLLOWS a")).toThrow("'a'");
 });
 
 it.each(["LAST_INSERT_ID()", "(SELECT n FROM latest)", "latest_one()"])(
