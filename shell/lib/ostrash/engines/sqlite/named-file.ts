@@ -4,16 +4,22 @@ import { checkLog } from "../../files";
 import { isOwnPlace, userPath, withHome } from "../../user-path";
 import { beginningOf, isWord, type Piece, piecesOf } from "./pieces";
 
-/** What names the further file that a statement opens or writes, if it does. "unclear" when it is no plain text. */
-function fileNameIn(sql: string): Piece | "unclear" | undefined {
-  const [verb, ...rest] = beginningOf(sql);
+/** What names the further file that ATTACH or VACUUM INTO opens. Nothing does in other statements. */
+function nameIn(sql: string): Piece[] {
+  const [verb] = beginningOf(sql);
   const isAttach = isWord(verb, "attach");
-  if (!isAttach && !(isWord(verb, "vacuum") && rest.length > 1)) return undefined;
-  // "DATABASE" can be left out, and the schema before "INTO".
-  if (isAttach ? isWord(rest[0], "database") : !isWord(rest[0], "into")) rest.shift();
-  const [name, end] = isAttach ? rest : rest.slice(1);
-  const isPlain = isAttach ? isWord(end, "as") : isWord(rest[0], "into") && end === undefined;
-  return name && isPlain && /^['"]/.test(name.text) ? name : "unclear";
+  if (!isAttach && !isWord(verb, "vacuum")) return [];
+  const [, ...pieces] = piecesOf(sql);
+  if (!isAttach) {
+    const into = pieces.findIndex((piece) => isWord(piece, "into"));
+    return into < 0 ? [] : pieces.slice(into + 1);
+  }
+  let depth = 0;
+  const end = pieces.findIndex((piece) => {
+    depth += piece.text === "(" ? 1 : piece.text === ")" ? -1 : 0;
+    return depth === 0 && isWord(piece, "as");
+  });
+  return pieces.slice(Number(isWord(pieces[0], "database")), end);
 }
 
 const unquoted = ({ text }: Piece) =>
@@ -24,58 +30,41 @@ const unquoted = ({ text }: Piece) =>
  * statement that puts the name together in another way is refused.
  */
 export function fileNamedBy(sql: string, options: Record<string, unknown>): string | undefined {
-  const found = fileNameIn(sql);
-  if (found === undefined) return undefined;
-  if (found === "unclear") {
+  const [first, ...others] = nameIn(sql);
+  if (!first) return undefined;
+  if (others.length > 0 || !/^['"]/.test(first.text)) {
     throw new Error("A script must write the name of a file as a plain text.");
   }
-  const name = unquoted(found);
+  const name = unquoted(first);
   // An empty name and this one stand for no file.
   if (name === "" || name === ":memory:") return undefined;
   return resolve(dirname(userPath(String(options.db_file))), withHome(name));
 }
 
-/** SQLite would look for a folder "~". */
-export function withHomeWrittenOut(sql: string): string {
-  const found = fileNameIn(sql);
-  if (found === undefined || found === "unclear") return sql;
-  const { start, text } = found;
-  const [quote] = text;
-  const name = withHome(unquoted(found)).replaceAll(quote, quote + quote);
-  return `${sql.slice(0, start)}${quote}${name}${quote}${sql.slice(start + text.length)}`;
-}
-
 /**
- * Looks at the log of the file that ATTACH or VACUUM INTO is about to open, however the statement puts its name
- * together.
+ * The statement with the name as a plain text, once the log beside that file has been looked at. SQLite itself
+ * would look for a folder "~".
  */
-export function checkNamedLog(database: Database.Database, sql: string): void {
-  const [verb, ...rest] = piecesOf(sql);
-  const isAttach = isWord(verb, "attach");
-  const into = rest.findIndex((piece) => isWord(piece, "into"));
-  if (!isAttach && into < 0) return;
-  const name = rest.slice(isAttach ? Number(isWord(rest[0], "database")) : into + 1);
-  let depth = 0;
-  const length = name.findIndex((piece) => {
-    depth += piece.text === "(" ? 1 : piece.text === ")" ? -1 : 0;
-    return isAttach && depth === 0 && isWord(piece, "as");
-  });
-  // ATTACH takes a name of one word for a text, with or without quotes.
-  if (length === 1) {
-    checkLog(unquoted(name[0]));
-    return;
-  }
-  let file: unknown;
+export function withFileNamed(database: Database.Database, sql: string): string {
+  const name = nameIn(sql);
+  const last = name.at(-1);
+  if (!last) return sql;
+  const [{ start }] = name;
+  const end = last.start + last.text.length;
+  let value: unknown;
   try {
-    file = database
-      .prepare(`SELECT ${sql.slice(name[0].start, name[length]?.start)}`)
+    value = database
+      .prepare(`SELECT ${sql.slice(start, end)}`)
       .pluck()
       .get();
   } catch {
-    // It is a parameter of the user's, or no name at all.
-    return;
+    // ATTACH takes a single name for a text. The rest are parameters of the user's.
+    if (name.length === 1 && !/^[?$]/.test(last.text)) value = unquoted(last);
   }
-  checkLog(String(file));
+  if (typeof value !== "string") return sql;
+  const file = withHome(value);
+  checkLog(file);
+  return `${sql.slice(0, start)}'${file.replaceAll("'", "''")}'${sql.slice(end)}`;
 }
 
 /** Nobody reads the client's own files through another one, however a statement names them. */

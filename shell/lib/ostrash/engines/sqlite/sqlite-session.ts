@@ -12,7 +12,7 @@ import {
   type ResultSink,
 } from "../engine";
 import { reportedColumns } from "./column-types";
-import { checkAttached, checkNamedLog, withHomeWrittenOut } from "./named-file";
+import { checkAttached, withFileNamed } from "./named-file";
 import { openFile } from "./open-file";
 import { OpenedFiles } from "./opened-files";
 import { parametersFor } from "./parameters";
@@ -199,8 +199,7 @@ export class SqliteSession implements EngineSession {
     // SQLite reads up to the first NUL, and half of a statement can do harm.
     if (text.includes("\0")) throw new Error("The statement contains a NUL character.");
     const command = commandOf(text);
-    const namesFile = /^(attach|vacuum)$/.test(command);
-    const sql = namesFile ? withHomeWrittenOut(text) : text;
+    const sql = withFileNamed(this.database, text);
     const statement = this.database.prepare(sql);
     const values = parametersFor(sql, params.map(bindable));
     const run: Run = { statement, params, values };
@@ -214,7 +213,6 @@ export class SqliteSession implements EngineSession {
       this.startTransaction();
     }
     if (!statement.reader) {
-      if (namesFile) checkNamedLog(this.database, sql);
       const { changes } = statement.run(...values);
       // What was changed here is known.
       if (!this.database.inTransaction) this.files.haveChanged();
