@@ -26,8 +26,6 @@ export function openFile(options: Record<string, unknown>): Database.Database {
     database.pragma("schema_version");
     behaveAsShell(database);
     for (const [name, value] of parameters) database.pragma(`${name} = ${value}`);
-    // Behind the parameters: the first page fixes some of them, such as the encoding.
-    if (found.size === 0) writeFirstPage(database);
     return database;
   } catch (error) {
     database.close();
@@ -55,15 +53,6 @@ function behaveAsShell(database: Database.Database): void {
   database.unsafeMode(true);
   if (existsSync(extension)) database.loadExtension(extension);
   addFunctions(database);
-}
-
-/** Only of files that hold something SQLite notices that they were moved or replaced. */
-function writeFirstPage(database: Database.Database): void {
-  try {
-    database.exec("vacuum");
-  } catch {
-    // Then nobody can write into it here.
-  }
 }
 
 /**

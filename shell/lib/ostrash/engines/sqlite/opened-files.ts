@@ -1,14 +1,11 @@
 import { existsSync, statSync } from "node:fs";
 import type Database from "better-sqlite3";
-import { isFilled } from "../../files";
 
 interface OpenedFile {
   schema: string;
   path: string;
   /** What lay at the path when the file was opened. */
   identity: string | undefined;
-  /** Changes with each write of others. As it was when the file was last seen in its place. */
-  version: unknown;
 }
 
 /**
@@ -33,19 +30,30 @@ export class OpenedFiles {
           schema,
           path,
           identity: fileAt(path),
-          // Without a log, the file itself could be locked.
-          version: existsSync(`${path}-wal`) ? this.ask(schema, "data_version") : undefined,
         },
     );
   }
 
   /** Whether another file, or none, lies at the path of one. */
-  get isMoved(): boolean {
+  get areMoved(): boolean {
     return this.files.some(isMoved);
   }
 
-  get isReplaced(): boolean {
-    return this.files.some((file) => isMoved(file) && existsSync(file.path));
+  /** Looks at what others have done to the files. Answers whether they have to be opened anew. */
+  areOutdated(): boolean {
+    if (this.files.some((file) => isMoved(file) && existsSync(file.path))) return true;
+    if (!this.haveChanged()) return false;
+    // SQLite goes by the numbers of changes. A copy that was written over the file can have the same ones.
+    this.database.pragma("shrink_memory");
+    this.database.pragma("writable_schema = reset");
+    const withLog = this.files.filter(({ path }) => existsSync(`${path}-wal`));
+    try {
+      for (const { schema } of withLog) this.ask(schema, "schema_version");
+      return false;
+    } catch (error) {
+      // A longer file that was copied over one with a log counts as malformed until all let go of it.
+      return (error as { code?: string }).code === "SQLITE_CORRUPT";
+    }
   }
 
   /** Whether one was changed since this was last asked. */
@@ -55,36 +63,23 @@ export class OpenedFiles {
     return this.changedAt !== changedAt;
   }
 
-  /** Whether a longer one was copied over one with a log: SQLite calls that malformed until all let go of it. */
-  get areTooLong(): boolean {
-    return this.files.some(({ path, schema }) => {
-      if (!existsSync(`${path}-wal`)) return false;
-      try {
-        this.ask(schema, "schema_version");
-        return false;
-      } catch (error) {
-        return (error as { code?: string }).code === "SQLITE_CORRUPT";
-      }
-    });
-  }
-
   /**
-   * Brings into the files what their logs hold, unless others have written there since the last time. SQLite
-   * would write a log over any file that is put in the place of its own one.
+   * Brings into the files what their logs hold: SQLite would write a log over any file that is put in the place
+   * of its own one.
    */
   emptyLogs(): void {
-    for (const file of this.files.filter(({ path }) => isFilled(`${path}-wal`))) {
-      const version = this.ask(file.schema, "data_version");
-      const isQuiet = version === file.version;
-      // What is written beside a new file can belong to that.
-      if (!isMoved(file)) file.version = version;
-      if (!isQuiet) continue;
+    for (const file of this.files) {
+      const log = statusOf(`${file.path}-wal`);
+      if (!log?.size) continue;
+      // What was written beside a new file belongs to that, and who has written just now is still at work.
+      const latest = isMoved(file) ? statusOf(file.path)?.ctimeMs : BigInt(Date.now() - 2000);
+      if (latest !== undefined && log.mtimeMs > latest) continue;
       // The first does the work and holds nobody up.
       for (const mode of ["passive", "truncate"]) this.ask(file.schema, `wal_checkpoint(${mode})`);
     }
   }
 
-  ask(schema: string, pragma: string): unknown {
+  private ask(schema: string, pragma: string): unknown {
     return this.database.pragma(`"${schema.replaceAll('"', '""')}".${pragma}`, { simple: true });
   }
 }

@@ -1,4 +1,4 @@
-import { copyFileSync, renameSync, rmSync, statSync, writeFileSync } from "node:fs";
+import { copyFileSync, renameSync, rmSync, statSync } from "node:fs";
 import Database from "better-sqlite3";
 import { afterAll, beforeAll, describe, expect, it } from "vitest";
 import { BackendClient, openSqlite, type TestConnection } from "../../testing";
@@ -264,28 +264,7 @@ describe("refuses", () => {
     await expect(gone.execute("insert into t values (1)")).rejects.toThrow("moved or deleted");
   });
 
-  it("to write into a replaced file with a log beside it, whose rows stay", async () => {
-    const old = await openSqlite(backend, "pragma journal_mode = wal; create table t (a)");
-    await old.execute("insert into t values (1)");
-    const path = await pathOf(old);
-    const other = new Database(`${path}.new`);
-    other.exec("pragma journal_mode = wal; create table t (a); insert into t values (7)");
-    other.close();
-    for (const end of ["-wal", "-shm"]) rmSync(`${path}${end}`);
-    renameSync(`${path}.new`, path);
-    await expect(old.execute("insert into t values (2)")).rejects.toThrow("Another file");
-    const reader = new Database(path);
-    reader.exec("insert into t values (8)");
-    await old.backend.run("gui.sqlEditor.close_session", {
-      module_session_id: old.moduleSessionId,
-    });
-    reader.close();
-    const after = new Database(path);
-    expect(after.prepare("select a from t").pluck().all()).toEqual([7, 8]);
-    after.close();
-  });
-
-  it("to end a transaction on a replaced file, also on an attached one", async () => {
+  it("to end a transaction on a replaced file, and to change rows that came from it", async () => {
     const both = await openSqlite(backend, "pragma journal_mode = wal; create table t (a)");
     const path = `${await pathOf(both)}.other`;
     const replace = () => {
@@ -302,19 +281,32 @@ describe("refuses", () => {
     await both.execute("rollback");
     // As the page does before it writes what was typed into a grid.
     expect(await both.rows("pragma foreign_keys")).toEqual([[0]]);
-    await expect(both.run("gui.sqlEditor.start_transaction", {})).rejects.toThrow("Another file");
-    await expect(both.execute("insert into o values (2)")).rejects.toThrow("Look at its rows");
+    const begin = () => both.run("gui.sqlEditor.start_transaction", {});
+    await expect(begin()).rejects.toThrow("Look at its rows");
     expect(await both.rows("select a from o")).toEqual([]);
-    await both.execute("insert into o values (2)");
+    await begin();
   });
+});
 
-  it("to write into an empty file that was replaced", async () => {
-    const empty = await openSqlite(backend);
-    const path = await pathOf(empty);
-    writeFileSync(`${path}.new`, "");
-    renameSync(`${path}.new`, path);
-    await expect(empty.execute("create table t (a)")).rejects.toThrow("Another file");
+it("writes into the file that has taken the place of an open one, whose rows stay", async () => {
+  const old = await openSqlite(backend, "pragma journal_mode = wal; create table t (a)");
+  await old.execute("insert into t values (1)");
+  const path = await pathOf(old);
+  const other = new Database(`${path}.new`);
+  other.exec("pragma journal_mode = wal; create table t (a); insert into t values (7)");
+  other.close();
+  new Database(path).exec("insert into t values (2)").close();
+  renameSync(`${path}.new`, path);
+  await old.execute("insert into t values (8)");
+  const reader = new Database(path);
+  reader.exec("insert into t values (9)");
+  await old.backend.run("gui.sqlEditor.close_session", {
+    module_session_id: old.moduleSessionId,
   });
+  reader.close();
+  const after = new Database(path);
+  expect(after.prepare("select a from t").pluck().all()).toEqual([7, 8, 9]);
+  after.close();
 });
 
 it("completes the file once nobody writes, for those who copy it", async () => {
@@ -328,13 +320,13 @@ it("completes the file once nobody writes, for those who copy it", async () => {
     copy.close();
     return rows;
   };
-  await expect.poll(copied, { timeout: 5000 }).toEqual([1]);
+  await expect.poll(copied, { timeout: 10_000 }).toEqual([1]);
   const other = new Database(path);
   other.exec("insert into t values (2)").close();
   await expect.poll(copied, { timeout: 10_000 }).toEqual([1, 2]);
 });
 
-it("reads the file that has taken the place of the opened one, and says when temporary tables have gone", async () => {
+it("reads the file that has taken the place of the opened one, with the settings of the session", async () => {
   const opened = await openSqlite(backend, "create table t (a); insert into t values (1)");
   const path = await pathOf(opened);
   const replace = (sql: string) => {
@@ -343,18 +335,10 @@ it("reads the file that has taken the place of the opened one, and says when tem
   };
   const settings = ["foreign_keys", "secure_delete"];
   for (const name of settings) await opened.execute(`pragma ${name} = on`);
-  // As the page does to find the keys of a result. There are none yet.
-  await opened.execute("select name from sqlite_temp_schema");
   replace("create table t (a); insert into t values (2)");
   const tables = settings.map((name) => `pragma_${name}`);
   expect(await opened.rows(`select * from ${tables}`)).toEqual([[1, 1]]);
   expect(await opened.rows("select a from t")).toEqual([[2]]);
-  for (const sql of ["create temp table mine (a)", "attach ':memory:' as mine"]) {
-    await opened.execute(sql);
-    replace("create table v (a); insert into v values (4)");
-    await expect(opened.rows("select a from v")).rejects.toThrow("without temporary tables");
-    expect(await opened.rows("select a from v")).toEqual([[4]]);
-  }
   replace("create table u (a); insert into u values (3)");
   expect(await names("schema", { schema_name: "main", type: "Table" }, opened)).toEqual(["u"]);
 });
@@ -374,7 +358,7 @@ it("lets go of a file with a log once a longer one is copied over it, which nobo
   const path = await pathOf(opened);
   const long = "pragma journal_mode = wal; create table t as select zeroblob(100000) as a";
   await opened.execute("insert into t values (1)");
-  await expect.poll(() => statSync(`${path}-wal`).size).toBe(0);
+  await expect.poll(() => statSync(`${path}-wal`).size, { timeout: 10_000 }).toBe(0);
   new Database(`${path}.long`).exec(long).close();
   copyFileSync(`${path}.long`, path);
   const lengths = () => {

@@ -31,8 +31,6 @@ export class SqliteSession implements EngineSession {
   private implicitTransactions = false;
   /** Another file has taken the place of the one whose rows the user has seen. */
   private isUnseen = false;
-  /** Temporary tables went with it, and the user has not been told yet. */
-  private hasLostTables = false;
 
   constructor(private target: ConnectionTarget) {
     this.open();
@@ -52,21 +50,15 @@ export class SqliteSession implements EngineSession {
 
   execute(sql: string, params: unknown[], sink: ResultSink, forPage = false): void {
     this.follow();
-    if (this.hasLostTables) {
-      this.hasLostTables = false;
-      throw new Error(`${replaced} The session has begun anew, without temporary tables.`);
-    }
     const wasInTransaction = this.inTransaction();
     try {
       if (forPage) this.runForPage(sql, params, sink);
       else this.run(sql, params, sink, this.implicitTransactions);
     } catch (error) {
-      const { code, message } = error as { code?: string; message: string };
-      if (code === "SQLITE_READONLY_DBMOVED") throw this.movedFile(error);
       if (!wasInTransaction || this.inTransaction()) throw error;
       // As INSERT OR ROLLBACK does, RAISE(ROLLBACK) in a trigger, and a full disk.
       const consequence = "The open transaction was rolled back.";
-      throw new EngineError(`${message}. ${consequence}`, errorCode.rolledBack);
+      throw new EngineError(`${(error as Error).message}. ${consequence}`, errorCode.rolledBack);
     }
   }
 
@@ -124,16 +116,21 @@ export class SqliteSession implements EngineSession {
     return names.map((name) => `pragma ${name} = ${read(name)}`);
   }
 
+  /** The page begins one to write what was typed into the rows that it shows. */
   startTransaction(): void {
     this.follow();
-    if (this.isUnseen || this.files.isMoved) throw this.movedFile();
+    if (this.isUnseen) {
+      throw new Error(
+        "Another file has taken the place of the opened one. Look at its rows before you change them.",
+      );
+    }
     this.database.exec("begin");
   }
 
   /** As on a server, a commit or rollback without a transaction is no error. */
   commit(): void {
     if (!this.database.inTransaction) return;
-    if (this.files.isMoved) throw this.movedFile();
+    this.requirePlace();
     this.database.exec("commit");
   }
 
@@ -158,7 +155,7 @@ export class SqliteSession implements EngineSession {
   close(): void {
     try {
       this.rollback();
-      if (this.files.isMoved) this.files.emptyLogs();
+      if (this.files.areMoved) this.files.emptyLogs();
       // Sessions that close at the same moment leave it to each other to complete the file.
       else this.database.pragma("wal_checkpoint");
     } catch {
@@ -206,11 +203,11 @@ export class SqliteSession implements EngineSession {
     this.unreadLetters.check(run);
     // With a log beside the file, SQLite itself does not look. Nor does it at the end of a transaction.
     const isWriting = !statement.readonly || /^(commit|end|release)$/.test(command);
-    if (isWriting && (this.isUnseen || this.files.isMoved)) throw this.movedFile();
-    // Before it writes what was typed into a grid, the page asks for settings and defaults.
+    if (isWriting) this.requirePlace();
+    // Before it writes what was typed, the page asks for settings and defaults.
     if (statement.reader && !/\bpragma/i.test(sql)) this.isUnseen = false;
     if (beginsTransaction && !this.database.inTransaction && changesData(statement)) {
-      this.startTransaction();
+      this.database.exec("begin");
     }
     if (!statement.reader) {
       const { changes } = statement.run(...values);
@@ -271,7 +268,7 @@ export class SqliteSession implements EngineSession {
     }
   }
 
-  /** The former file would go on answering, though nobody else sees it any more. */
+  /** Outside of a transaction, a statement is meant for the file that lies at the path by now. */
   private follow(): void {
     this.letGo();
     if (!this.database.open) this.open();
@@ -279,44 +276,28 @@ export class SqliteSession implements EngineSession {
 
   /** While a replaced file is open, SQLite reads the new one as if it were as long, also for others. */
   private letGo(): void {
-    if (!this.database.open || this.database.inTransaction) return;
-    const haveChanged = this.files.haveChanged();
-    if (haveChanged) {
-      // SQLite goes by the numbers of changes. A copy that was written over the file can have the same ones.
-      this.database.pragma("shrink_memory");
-      this.database.pragma("writable_schema = reset");
-    }
-    if (!this.files.isReplaced && !(haveChanged && this.files.areTooLong)) return;
+    if (!this.database.open || this.database.inTransaction || !this.files.areOutdated()) return;
     this.target = { ...this.target, attached: this.attached(), settings: this.settings() };
-    this.hasLostTables ||= this.schemas().some(({ file, name }) => {
-      // SQLite makes the schema of temporary tables also when somebody asks for them.
-      return !file && (name !== "temp" || this.files.ask(name, "schema_version") !== 0);
-    });
     this.isUnseen = true;
     this.close();
+  }
+
+  private requirePlace(): void {
+    if (!this.files.areMoved) return;
+    const wayOut = this.database.inTransaction ? " Roll back the open transaction." : "";
+    throw new Error(
+      `The database file was replaced, moved or deleted since it was opened.${wayOut}`,
+    );
   }
 
   private schemas(): { name: string; file: string }[] {
     return this.database.pragma("database_list") as { name: string; file: string }[];
   }
 
-  private movedFile(cause?: unknown): Error {
-    const wayOut = this.database.inTransaction
-      ? "Roll back the open transaction, which belongs to the former one."
-      : "Look at its rows before you change them.";
-    const message =
-      this.isUnseen || this.files.isReplaced
-        ? `${replaced} ${wayOut}`
-        : "The database file has been moved or deleted since it was opened.";
-    return new Error(message, { cause });
-  }
-
   private changes(): number {
     return this.database.prepare("select changes()").pluck().get() as number;
   }
 }
-
-const replaced = "Another file has taken the place of the opened one.";
 
 /** Statements that cannot run inside a transaction or that control it themselves. */
 const outsideTransactions =
