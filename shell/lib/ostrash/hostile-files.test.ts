@@ -300,7 +300,12 @@ const hostileFiles: HostileFile[] = [
       isGone("home/letter.txt"),
     ],
   ),
-  ...["ATTACH ('' || 'FILE') AS x", "ATTACH [FILE] AS x", "VACUUM INTO 'FILE'"].map(
+  ...[
+    "ATTACH ('' || 'FILE') AS x",
+    "ATTACH CAST('FILE' AS BLOB) AS x",
+    "ATTACH [FILE] AS x",
+    "VACUUM INTO 'FILE'",
+  ].map(
     (sql): HostileFile => [
       `a database whose log deletes a letter: ${sql}`,
       "would delete",

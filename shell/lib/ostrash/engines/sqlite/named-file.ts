@@ -61,8 +61,9 @@ export function withFileNamed(database: Database.Database, sql: string): string 
     // ATTACH takes a single name for a text. The rest are parameters of the user's.
     if (name.length === 1 && !/^[?$]/.test(last.text)) value = unquoted(last);
   }
-  if (typeof value !== "string") return sql;
-  const file = withHome(value);
+  // Without a name, it is a file for the moment.
+  if (value === undefined || value === null) return sql;
+  const file = withHome(String(value));
   checkLog(file);
   return `${sql.slice(0, start)}'${file.replaceAll("'", "''")}'${sql.slice(end)}`;
 }

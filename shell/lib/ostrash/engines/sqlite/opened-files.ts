@@ -6,6 +6,8 @@ interface OpenedFile {
   path: string;
   /** What lay at the path when the file was opened. */
   identity: string | undefined;
+  /** Changes with each write of others. As it was when the log was last looked at. */
+  version?: unknown;
 }
 
 /**
@@ -34,9 +36,9 @@ export class OpenedFiles {
     );
   }
 
-  /** Whether another file, or none, lies at the path of one. */
-  get areMoved(): boolean {
-    return this.files.some(isMoved);
+  /** The path of one where another file lies by now, or none. */
+  get movedFrom(): string | undefined {
+    return this.files.find(isMoved)?.path;
   }
 
   /** Looks at what others have done to the files. Answers whether they have to be opened anew. */
@@ -71,9 +73,16 @@ export class OpenedFiles {
     for (const file of this.files) {
       const log = statusOf(`${file.path}-wal`);
       if (!log?.size) continue;
-      // What was written beside a new file belongs to that, and who has written just now is still at work.
-      const latest = isMoved(file) ? statusOf(file.path)?.ctimeMs : BigInt(Date.now() - 2000);
-      if (latest !== undefined && log.mtimeMs > latest) continue;
+      if (isMoved(file)) {
+        // What was written since then belongs to the new file.
+        const placed = statusOf(file.path);
+        if (placed && log.mtimeMs > placed.ctimeMs) continue;
+      } else {
+        // Who has written since the last time is still at work.
+        const { version } = file;
+        file.version = this.ask(file.schema, "data_version");
+        if (version !== undefined && version !== file.version) continue;
+      }
       // The first does the work and holds nobody up.
       for (const mode of ["passive", "truncate"]) this.ask(file.schema, `wal_checkpoint(${mode})`);
     }

@@ -320,7 +320,7 @@ it("completes the file once nobody writes, for those who copy it", async () => {
     copy.close();
     return rows;
   };
-  await expect.poll(copied, { timeout: 10_000 }).toEqual([1]);
+  await expect.poll(copied, { timeout: 5000 }).toEqual([1]);
   const other = new Database(path);
   other.exec("insert into t values (2)").close();
   await expect.poll(copied, { timeout: 10_000 }).toEqual([1, 2]);
@@ -358,7 +358,7 @@ it("lets go of a file with a log once a longer one is copied over it, which nobo
   const path = await pathOf(opened);
   const long = "pragma journal_mode = wal; create table t as select zeroblob(100000) as a";
   await opened.execute("insert into t values (1)");
-  await expect.poll(() => statSync(`${path}-wal`).size, { timeout: 10_000 }).toBe(0);
+  await expect.poll(() => statSync(`${path}-wal`).size).toBe(0);
   new Database(`${path}.long`).exec(long).close();
   copyFileSync(`${path}.long`, path);
   const lengths = () => {

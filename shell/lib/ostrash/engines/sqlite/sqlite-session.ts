@@ -155,7 +155,7 @@ export class SqliteSession implements EngineSession {
   close(): void {
     try {
       this.rollback();
-      if (this.files.areMoved) this.files.emptyLogs();
+      if (this.files.movedFrom) this.files.emptyLogs();
       // Sessions that close at the same moment leave it to each other to complete the file.
       else this.database.pragma("wal_checkpoint");
     } catch {
@@ -283,11 +283,10 @@ export class SqliteSession implements EngineSession {
   }
 
   private requirePlace(): void {
-    if (!this.files.areMoved) return;
+    const path = this.files.movedFrom;
+    if (!path) return;
     const wayOut = this.database.inTransaction ? " Roll back the open transaction." : "";
-    throw new Error(
-      `The database file was replaced, moved or deleted since it was opened.${wayOut}`,
-    );
+    throw new Error(`"${path}" was replaced, moved or deleted since it was opened.${wayOut}`);
   }
 
   private schemas(): { name: string; file: string }[] {
