@@ -239,3 +239,21 @@ it("tells that no event runs where nothing schedules them", async () => {
     [MessageType.Info, expect.stringMatching(/^OK/)],
   ]);
 });
+
+it.each([DBType.Ostra, DBType.Sqlite])(
+  "drops nothing of %s that the next statement could not make anew, except for who runs that alone",
+  async (dbType) => {
+    await open(dbType);
+    const errors = async (sql: string) => (await run(sql)).summary.errorCount;
+    const remake =
+      "CREATE TABLE kept (a INT);\nDROP TABLE IF EXISTS kept;\nCREATE TABLE kept\n(b INT";
+    const { block } = await run(`${remake},);`);
+    expect(texts(block).slice(1)).toEqual([
+      [MessageType.Error, expect.stringMatching(/^Not dropped.* line 4.* alone\.$/)],
+    ]);
+    expect(await errors("SELECT a FROM kept")).toBe(0);
+    await run(`${remake},);`, { source: { lineNumber: 2, column: 1 } });
+    expect(await errors("SELECT a FROM kept")).toBe(1);
+    expect(await errors(`${remake});\nSELECT b FROM kept`)).toBe(0);
+  },
+);

@@ -52,6 +52,8 @@ export interface StatementRequest {
   series?: string;
   /** The one that was sent before, while it is under way. If that fails, this one says nothing. */
   previous?: Promise<void>;
+  /** The one that comes behind it, unless this one fails. */
+  next?: Pick<StatementRequest, "line"> & { text: string };
 }
 
 /** Statements that change rows alone. Nothing that comes next has to know what came of them. */
@@ -140,8 +142,9 @@ export class SqlQueryExecutor {
       if (!(await settle(isRowChange && series ? mostAhead - 1 : 0))) break;
       series = isRowChange ? (series ?? uuid()) : undefined;
       const previous = running.at(-1)?.done;
+      const next = stopOnErrors ? statements[position + 1] : undefined;
       const request = { sql: text, index, line, options, pageSize, queryType, series, previous };
-      const done = this.executeQuery(block, request, signal);
+      const done = this.executeQuery(block, { ...request, next }, signal);
       // Looked at when it is its turn.
       done.catch(() => {});
       running.push({ done, index, text });
@@ -179,6 +182,7 @@ export class SqlQueryExecutor {
     if (statement.queryType === QueryType.CreateEvent) await this.showScheduler(block, request);
     try {
       if (request.resultId && !statement.origin.repeatable) throw new Error(notRepeated);
+      if (request.next) await checkRemaking(block.dialect, statement.queryType, request.next);
       await this.doExecution(statement, results, signal, request.series);
     } catch (failure) {
       await request.previous;
@@ -394,6 +398,22 @@ const notRepeated =
 
 async function typeOf(dialect: SQLExecutionContext["dialect"], sql = ""): Promise<QueryType> {
   return (await askLanguageWorker("queryType", dialect, { sql })).queryType;
+}
+
+/** Keeps what the next statement is to make anew when that cannot be read. */
+async function checkRemaking(
+  dialect: SQLExecutionContext["dialect"],
+  queryType: QueryType,
+  { line = 1, text }: NonNullable<StatementRequest["next"]>,
+): Promise<void> {
+  const [, kind] = /^Drop(.+)/.exec(QueryType[queryType]) ?? [];
+  if (!kind || QueryType[await typeOf(dialect, text)] !== `Create${kind}`) return;
+  const { content } = await askLanguageWorker("validate", dialect, { sql: text, offset: 0 });
+  if (content.length === 0) return;
+  const [error] = content;
+  throw new Error(
+    `Not dropped, because the next statement has an error at line ${line + error.line - 1}: ${error.message}. To drop it anyway, run this statement alone.`,
+  );
 }
 
 /** All statements of a block, those selected, or the one that is asked for. */
