@@ -262,6 +262,9 @@ describe("refuses", () => {
     const gone = await openSqlite(backend, "create table t (a)");
     rmSync(await pathOf(gone));
     await expect(gone.execute("insert into t values (1)")).rejects.toThrow("moved or deleted");
+    // Who applies changes has begun no transaction that he could end.
+    const begin = gone.run("gui.sqlEditor.start_transaction", {});
+    await expect(begin).rejects.toThrow(/since it was opened\.$/);
   });
 
   it("to end a transaction on a replaced file, and to change rows that came from it", async () => {

@@ -124,6 +124,7 @@ export class SqliteSession implements EngineSession {
         "Another file has taken the place of the opened one. Look at its rows before you change them.",
       );
     }
+    this.requirePlace();
     this.database.exec("begin");
   }
 
