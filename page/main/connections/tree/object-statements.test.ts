@@ -94,3 +94,14 @@ it.each([
   const all = { useDelimiter: true, upperCase: true, ...options };
   expect(createScript(procedure(language), "CREATE PROCEDURE `p$1`() SELECT 1", all)).toBe(script);
 });
+
+it.each([
+  [entry(CdmEntityType.Trigger, "p$1", tableGroup), "TRIGGER", "AFTER INSERT ON `t` FOR EACH ROW"],
+  [entry(CdmEntityType.Event, "p$1", schemaGroup), "EVENT", "ON SCHEDULE EVERY 1 DAY DO"],
+])("never leaves the body of a program without DELIMITER lines: %#", (program, kind, rest) => {
+  const body = `${rest} BEGIN\n  DELETE FROM u;\nEND`;
+  const definer = "CREATE DEFINER=`root`@`localhost`";
+  expect(createScript(program, `${definer} ${kind} \`p$1\` ${body}`, { upperCase: true })).toBe(
+    `DELIMITER %%\n${definer} ${kind} ${name} ${body}%%\nDELIMITER ;`,
+  );
+});

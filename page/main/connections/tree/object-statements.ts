@@ -34,6 +34,12 @@ function nameParts(entry: CdmEntry): string[] {
   }
 }
 
+/** How statements call it: a trigger has a name of its own in the schema, whatever its table. */
+function nameInSchema(entry: CdmEntry): string {
+  if (entry.type !== CdmEntityType.Trigger) return qualifiedName(entry);
+  return [nameParts(entry)[0], entry.caption].map(quoteIdentifier).join(".");
+}
+
 /** Columns, indexes and keys belong to a table, so they go by way of it. */
 export function dropStatement(entry: CdmEntry): string {
   const name = quoteIdentifier(entry.caption);
@@ -47,10 +53,8 @@ export function dropStatement(entry: CdmEntry): string {
       return entry.connection?.details.dbType === DBType.Sqlite
         ? `drop index ${schema}.${name}`
         : `drop index ${name} on ${schema}.${table}`;
-    case CdmEntityType.Trigger:
-      return `drop trigger ${schema}.${name}`;
     default:
-      return `drop ${dbObjectTypeNames.get(entry.type)} ${qualifiedName(entry)}`;
+      return `drop ${dbObjectTypeNames.get(entry.type)} ${nameInSchema(entry)}`;
   }
 }
 
@@ -76,12 +80,10 @@ export function createStatementQuery(entry: CdmEntry): { sql: string; column: nu
     const all = `${statements} ${object} or ${indexes} order by type desc, name`;
     return { sql: `select group_concat(sql, ';\n') from (${all})`, column: 0 };
   }
-  const parts = nameParts(entry);
-  // A trigger has a name of its own in the schema, whatever its table.
-  const name = type === CdmEntityType.Trigger ? [parts[0], caption] : parts;
   return {
-    sql: `show create ${dbObjectTypeNames.get(type)} ${name.map(quoteIdentifier).join(".")}`,
-    column: type === CdmEntityType.Event ? 3 : namedThird.has(type) ? 2 : 1,
+    sql: `show create ${dbObjectTypeNames.get(type)} ${nameInSchema(entry)}`,
+    // The server answers the SQL mode before the statement of a program, and a time zone of an event.
+    column: type === CdmEntityType.Event ? 3 : programTypes.has(type) ? 2 : 1,
   };
 }
 
@@ -91,20 +93,26 @@ const routineTypes: ReadonlySet<CdmEntityType> = new Set([
   CdmEntityType.Library,
 ]);
 
-/** The server answers the SQL mode before their statement. */
-const namedThird: ReadonlySet<CdmEntityType> = new Set([...routineTypes, CdmEntityType.Trigger]);
+/** All whose bodies hold statements. */
+const programTypes: ReadonlySet<CdmEntityType> = new Set([
+  ...routineTypes,
+  CdmEntityType.Trigger,
+  CdmEntityType.Event,
+]);
 
 const withCreateStatement: ReadonlySet<CdmEntityType> = new Set([
-  ...namedThird,
+  ...programTypes,
   CdmEntityType.Schema,
   CdmEntityType.Table,
   CdmEntityType.View,
   CdmEntityType.Jdv,
-  CdmEntityType.Event,
 ]);
 
 export interface CreateScriptOptions {
-  /** Puts DELIMITER lines around routines, whose bodies hold semicolons. */
+  /**
+   * Puts DELIMITER lines around routines. Triggers and events always have them: without, each statement
+   * of the body would run by itself, on the real data.
+   */
   useDelimiter?: boolean;
   includeDrop?: boolean;
   /** No DELIMITER lines for routines in other languages than SQL. */
@@ -118,13 +126,15 @@ export function createScript(
   statement: string,
   { bareStatement, includeDrop, upperCase, useDelimiter }: CreateScriptOptions = {},
 ): string {
-  if (!routineTypes.has(entry.type)) return statement;
+  // SQLite's triggers need no such lines.
+  const isSqlite = entry.connection?.details.dbType === DBType.Sqlite;
+  if (isSqlite || !programTypes.has(entry.type)) return statement;
 
   const cased = (word: string) => (upperCase ? word.toUpperCase() : word);
   const keyword = cased(dbObjectTypeNames.get(entry.type)!);
-  const name = qualifiedName(entry);
-  const script = statement.replace(routineHeader, (_, start) => `${start}${keyword} ${name}`);
-  if (!useDelimiter) return script;
+  const name = nameInSchema(entry);
+  const script = statement.replace(programHeader, (_, start) => `${start}${keyword} ${name}`);
+  if (!useDelimiter && routineTypes.has(entry.type)) return script;
 
   const delimiter = cased("delimiter");
   const isForeign = entry.language === "JAVASCRIPT" || entry.language === "WASM";
@@ -139,9 +149,9 @@ export function createScript(
 
 const quotedName = "`(?:[^`]|``)*`";
 
-/** The start of a routine up to its name. Names in the body are none of our business. */
-const routineHeader = new RegExp(
+/** The start of a program up to its name. Names in the body are none of our business. */
+const programHeader = new RegExp(
   `^(\\s*create\\s+(?:or\\s+replace\\s+)?(?:definer\\s*=\\s*${quotedName}@${quotedName}\\s+)?)` +
-    `(?:procedure|function|library)\\s+${quotedName}(?:\\.${quotedName})?`,
+    `(?:procedure|function|library|trigger|event)\\s+${quotedName}(?:\\.${quotedName})?`,
   "i",
 );

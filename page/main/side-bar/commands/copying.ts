@@ -1,5 +1,6 @@
 import { CdmEntityType } from "../../../app/entries/entity-types";
 import { buildQualifiedIdentifier } from "../../../base";
+import type { CdmEntry } from "../../connections/tree/cdm-entry";
 import { createObjectScript } from "../../connections/tree/object-scripts";
 import { hasCreateStatement } from "../../connections/tree/object-statements";
 import type { SchemaObject } from "../../connections/tree/schema-objects";
@@ -17,10 +18,8 @@ export const copyCommands = [
   ...textCommands(
     "vyr.copyCreateStatement",
     createStatementCopied,
-    (entry) => createObjectScript(entry, { upperCase: true }),
+    createStatement,
     hasCreateStatement,
-    // The next one can follow.
-    ";\n",
   ),
   ...textCommands("vyr.copyCreateStatementWithDelimiters", createStatementCopied, (entry) =>
     createObjectScript(entry, { upperCase: true, useDelimiter: true }),
@@ -34,6 +33,12 @@ export const copyCommands = [
     (entry) => routineInvocation(entry as SchemaObject),
   ),
 ];
+
+/** In an editor it can be run as it stands, and the next one can follow. */
+async function createStatement(entry: CdmEntry, inEditor: boolean): Promise<string> {
+  const script = await createObjectScript(entry, { upperCase: true, useDelimiter: inEditor });
+  return inEditor ? script.replace(/;?$/, ";\n") : script;
+}
 
 const parameterQuery = `SELECT PARAMETER_NAME, PARAMETER_MODE FROM information_schema.PARAMETERS
   WHERE SPECIFIC_SCHEMA = ? AND SPECIFIC_NAME = ? AND ROUTINE_TYPE = ? AND ORDINAL_POSITION > 0

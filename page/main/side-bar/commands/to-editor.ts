@@ -7,9 +7,8 @@ import type { CdmEntry } from "../../connections/tree/cdm-entry";
 export function textCommands(
   id: string,
   copied: string,
-  textOf: (entry: CdmEntry) => Promise<string> | string,
+  textOf: (entry: CdmEntry, inEditor: boolean) => Promise<string> | string,
   isEnabled?: (entry: CdmEntry) => boolean,
-  endInEditor = "",
 ): TreeCommand<CdmEntry>[] {
   return [
     {
@@ -17,7 +16,7 @@ export function textCommands(
       title: "Copy to Clipboard",
       isEnabled,
       run: async (entry) => {
-        await requisitions.writeToClipboard(await textOf(entry));
+        await requisitions.writeToClipboard(await textOf(entry, false));
         // A folder's name is nothing that anybody waits for.
         if (entry.connection) void ui.showInformationMessage(copied);
         return undefined;
@@ -29,7 +28,7 @@ export function textCommands(
       isEnabled,
       run: async (entry) => {
         const { connection } = entry;
-        const text = Promise.resolve(textOf(entry)).then((statement) => statement + endInEditor);
+        const text = Promise.resolve(textOf(entry, true));
         if (connection) await requisitions.execute("editorInsertText", { connection, text });
         return undefined;
       },
