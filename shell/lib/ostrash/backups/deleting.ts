@@ -1,11 +1,14 @@
 import { existsSync } from "node:fs";
-import { rename, rm } from "node:fs/promises";
+import { rename, rm, rmdir } from "node:fs/promises";
+import { join } from "node:path";
 import { isBackup, isUsable, type Operation } from "./history";
 import type { BackupHome } from "./home";
+import { manifestName, readManifest } from "./program/manifest";
+import { sumsFile } from "./program/stored-files";
 import { failureText, timeText } from "./texts";
 
-/** Where a backup lies while it is being deleted: half of one must never look whole. */
-const goneFolder = (folder: string) => `${folder}.deleted`;
+/** What a backup's manifest is called while it is being deleted: half of one must never look whole. */
+const goneManifest = `${manifestName}.deleted`;
 
 /** Deletes a backup with its files, or only the entry of anything else. */
 export async function deleteEntry(home: BackupHome, id: string): Promise<void> {
@@ -13,9 +16,9 @@ export async function deleteEntry(home: BackupHome, id: string): Promise<void> {
   const problem = inUse(home, operation);
   if (problem) throw new Error(problem);
   const folder = isBackup(operation) ? ownFolderOf(home, operation) : undefined;
-  if (folder && existsSync(folder)) {
+  if (folder && existsSync(join(folder, manifestName))) {
     try {
-      await rename(folder, goneFolder(folder));
+      await rename(join(folder, manifestName), join(folder, goneManifest));
     } catch (error) {
       throw new Error(failureText(error), { cause: error });
     }
@@ -31,9 +34,23 @@ export async function deleteEntry(home: BackupHome, id: string): Promise<void> {
 /** Removes what is left of an entry. */
 export async function clearDeleted(home: BackupHome, operation: Operation): Promise<void> {
   const folder = ownFolderOf(home, operation);
-  if (folder) await rm(goneFolder(folder), { recursive: true, force: true });
+  if (folder) await removeBackup(folder);
   await rm(home.logOf(operation), { force: true });
   home.history.remove(operation.id);
+}
+
+/** Removes what the backup has made. Its folder stays when the user has saved files there. */
+async function removeBackup(folder: string): Promise<void> {
+  const manifest = join(folder, goneManifest);
+  if (existsSync(manifest)) {
+    for (const { name, stored } of readManifest(folder, goneManifest).files) {
+      for (const file of [join(folder, stored), sumsFile(folder, name)]) {
+        await rm(file, { force: true });
+      }
+    }
+    await rm(manifest);
+  }
+  await rmdir(folder).catch(() => {});
 }
 
 /** Nothing when an entry names a folder elsewhere: that belongs to somebody else, and the entry can go. */

@@ -27,8 +27,8 @@ export interface Manifest {
 
 export const manifestName = "backup.json";
 
-export function readManifest(folder: string): Manifest {
-  const file = join(folder, manifestName);
+export function readManifest(folder: string, name = manifestName): Manifest {
+  const file = join(folder, name);
   if (!existsSync(file)) throw new Error(`The backup in "${folder}" is no longer there.`);
   const manifest = JSON.parse(readFileSync(file, "utf8")) as Manifest;
   for (const { name, stored } of manifest.files) {
@@ -61,7 +61,7 @@ export function chainOf(home: BackupHome, backup: Operation): Operation[] {
 /** The parts of each of the last backup's files, oldest first. */
 export function partsOf(home: BackupHome, chain: Operation[]): Map<StoredFile, StoredPart[]> {
   const folders = chain.map((one) => home.folderOf(one));
-  const manifests = folders.map(readManifest);
+  const manifests = folders.map((folder) => readManifest(folder));
   const parts = new Map<StoredFile, StoredPart[]>();
   for (const file of manifests.at(-1)!.files) {
     const all = manifests.flatMap(({ files }, index) => {

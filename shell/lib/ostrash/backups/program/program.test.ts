@@ -192,6 +192,16 @@ it("leaves alone what lies beside a home that somebody else has filled", async (
   rmSync(beside, { recursive: true });
 });
 
+it("deletes a backup, and leaves what a user has saved in its folder", async () => {
+  const job = saveJob({ applyLog: false, compress: true, skipUnusedPages: true });
+  const backups = [await run(["full", job]), await run(["full", job])];
+  const [name] = folders();
+  writeFileSync(join(folder, "data", name, "report.sql"), "mine");
+  for (const { activityId } of backups) await deleteEntry(home, activityId);
+  const left = readdirSync(join(folder, "data"), { recursive: true });
+  expect(left).toEqual([name, join(name, "report.sql")]);
+});
+
 it("tells at once that the server's own data is damaged", async () => {
   client.run("create index city on customers (city)");
   client.run("update customers set city = 'Springfield' where id = 3");

@@ -51,7 +51,7 @@ export async function knownPages(
   return existsSync(file) ? { pageSize, sums: await readFile(file) } : undefined;
 }
 
-const sumsFile = (folder: string, name: string) => join(folder, `${name}.sums`);
+export const sumsFile = (folder: string, name: string) => join(folder, `${name}.sums`);
 
 /**
  * Takes the copy of a database file into the backup in a folder. Of a file that an earlier backup
