@@ -17,7 +17,7 @@ export function contentOf(home: BackupHome, backup: Operation): BackupContent {
   });
   return {
     backupLabel: nameOf(backup),
-    backupScope: scope,
+    backupScope: `${scope} (${backup.detail})`,
     ostraVersion: version,
     startTime: timeText(startedAt),
     endTime: timeText(endedAt),

@@ -97,7 +97,8 @@ export async function makeBackup(work: Work, job: Job, mode: BackupMode): Promis
   operation.state = job.applyLog && !operation.damage ? "done" : "pending";
   operation.size = await sizeOf(folder);
   const schemas = files.filter(({ schema }) => schema !== undefined).length;
-  operation.detail = `${schemas} ${schemas === 1 ? "schema" : "schemas"}`;
+  const only = job.partial ? ": only tables, no views, routines or events" : "";
+  operation.detail = `${schemas} ${schemas === 1 ? "schema" : "schemas"}${only}`;
   log(`Done: ${operation.detail}, ${sizeText(operation.size)}`);
 
   async function copyOne({ schema, name, copy }: SnapshotFile): Promise<StoredFile | undefined> {

@@ -368,8 +368,12 @@ describe("a backup of single tables", () => {
   it("brings back their rows and leaves all others as they are", async () => {
     const before = items();
     const backup = await run(["full", saveJob(include)]);
+    expect(backup.detail).toContain("no views");
     client.run("delete from orders");
     client.run("update customers set city = 'Elsewhere'");
+    client.run("shutdown");
+    const { refusal } = await run(["restore", backup.activityId]);
+    expect(refusal).toContain("all other tables stay");
     expect(await restore(backup)).toMatchObject({ tone: "ok" });
     expect(items()).toEqual(before);
     expect(client.value("select count(distinct city) from customers")).toBe(1);

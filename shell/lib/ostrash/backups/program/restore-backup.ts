@@ -40,12 +40,17 @@ export function restoreProblem(
     return "The Ostra server is running. Stop it with the statement SHUTDOWN before you restore a backup.";
   }
   const isEmpty = !existsSync(folder) || !readdirSync(folder).some(isData);
-  if (!isEmpty && !force) {
-    return `The data directory ${folder} is not empty. Empty it, or force the restore.`;
+  if (!isEmpty && force) return undefined;
+  const { partial } = readManifest(home.folderOf(backup));
+  if (isEmpty) {
+    return partial
+      ? "A backup of single tables can only be restored to a server that has others."
+      : undefined;
   }
-  return isEmpty && readManifest(home.folderOf(backup)).partial
-    ? "A backup of single tables can only be restored to a server that has others."
-    : undefined;
+  const advice = partial
+    ? "Force the restore: all other tables stay"
+    : "Empty it, or force the restore";
+  return `The data directory ${folder} is not empty. ${advice}.`;
 }
 
 /**
