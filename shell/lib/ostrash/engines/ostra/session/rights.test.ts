@@ -304,20 +304,14 @@ it("holds nobody off with a change that is refused", () => {
 it("shows others' statements only to those who see their sessions", () => {
   root.run("DO 'a secret'");
   root.run("FLUSH STATUS");
-  const seen = () => {
-    const of = (table: string, column: string) =>
-      `(SELECT COUNT(*) FROM ${table} WHERE ${column} LIKE CONCAT('%a sec', 'ret%'))`;
-    const history = of("performance_schema.events_statements_history", "sql_text");
-    const digests = of(
-      "performance_schema.events_statements_summary_by_digest",
-      "query_sample_text",
-    );
-    return ann.rows(`SELECT ${history}, ${digests}`)[0].map(Boolean);
-  };
+  const seen = (table: string, column: string) =>
+    `SELECT COUNT(*) > 0 FROM performance_schema.${table} WHERE ${column} LIKE CONCAT('%a sec', 'ret%')`;
+  const history = seen("events_statements_history", "sql_text");
+  const digests = seen("events_statements_summary_by_digest", "query_sample_text");
   grant();
-  expect(seen()).toEqual([false, false]);
+  expect([ann.value(history), ann.error(digests)]).toEqual([0, expect.stringContaining("PROCESS")]);
   grant("PROCESS ON *.*");
-  expect(seen()).toEqual([true, true]);
+  expect([ann.value(history), ann.value(digests)]).toEqual([1, 1]);
 });
 
 it("shows the text of a routine or library to those who may do more than run it", () => {

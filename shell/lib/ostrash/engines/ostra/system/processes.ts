@@ -34,8 +34,10 @@ export function seenEvents(session: ServerSession) {
 }
 
 /** What all sessions together have run. Nobody can tell which of it was the account's own. */
-export const seenDigests = ({ parts, rights }: ServerSession): Digest[] =>
-  rights.allows("PROCESS") ? parts.statistics.allDigests() : [];
+export function seenDigests({ parts, rights }: ServerSession): Digest[] {
+  rights.meet({ any: ["PROCESS"] });
+  return parts.statistics.allDigests();
+}
 
 export function allProcesses(session: ServerSession): Process[] {
   const { host } = session.parts;
