@@ -233,10 +233,14 @@ it("explains without running, and draws the plan again from what it knows", asyn
 
 it("tells that no event runs where nothing schedules them", async () => {
   await open(DBType.Ostra);
-  const { block } = await run("CREATE EVENT nightly ON SCHEDULE EVERY 1 DAY DO DO 1");
-  expect(texts(block)).toEqual([
-    [MessageType.Warning, expect.stringContaining("event_scheduler is DISABLED")],
+  const event = "CREATE EVENT nightly ON SCHEDULE EVERY 1 DAY DO DO 1";
+  expect(texts((await run(event)).block)).toEqual([
     [MessageType.Info, expect.stringMatching(/^OK/)],
+    [MessageType.Warning, expect.stringContaining("event_scheduler is DISABLED")],
+  ]);
+  // That would look like the reason.
+  expect(texts((await run(event)).block)).toEqual([
+    [MessageType.Error, expect.stringContaining("already exists")],
   ]);
 });
 

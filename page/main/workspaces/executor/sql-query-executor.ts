@@ -179,7 +179,8 @@ export class SqlQueryExecutor {
     const { backend, details } = this.connection;
     const { dbType } = details;
     const results = new StatementResults(block, statement, dbType, this.texts, request.resultId);
-    if (statement.queryType === QueryType.CreateEvent) await this.showScheduler(block, request);
+    const isEvent = statement.queryType === QueryType.CreateEvent;
+    const notice = isEvent ? await this.schedulerNotice() : undefined;
     try {
       if (request.resultId && !statement.origin.repeatable) throw new Error(notRepeated);
       if (request.next) await checkRemaking(block.dialect, statement.queryType, request.next);
@@ -191,6 +192,10 @@ export class SqlQueryExecutor {
       await this.showFailure(block, request, error, results.resultId, hasRows);
       if (error.code === notOffloaded) await this.showOffloadTrace(block, statement);
       throw failure;
+    }
+    if (notice) {
+      const { index } = request;
+      block.addText({ type: MessageType.Warning, index, content: notice, language: "ansi" });
     }
     const { rights } = results;
     if (rights?.updatable && statement.table) {
@@ -361,17 +366,14 @@ export class SqlQueryExecutor {
     await this.texts.add(resultId, () => block.addText(item, { currentSet, showIndexes: true }));
   }
 
-  /** Tells that a new event will not run. Asked first, as its own warnings would be gone behind this. */
-  private async showScheduler(
-    block: SQLExecutionContext,
-    { index }: StatementRequest,
-  ): Promise<void> {
+  /** Why a new event will not run. Asked first, as its own warnings would be gone behind this. */
+  private async schedulerNotice(): Promise<string | undefined> {
     const { backend } = this.connection;
     const answer = await backend.execute("SELECT @@event_scheduler").catch(() => undefined);
     const state = answer?.rows?.[0]?.[0] ?? "ON";
-    if (state === "ON") return;
-    const content = `The server runs no events: its event_scheduler is ${state}.`;
-    block.addText({ type: MessageType.Warning, index, content, language: "ansi" });
+    return state === "ON"
+      ? undefined
+      : `The server runs no events: its event_scheduler is ${state}.`;
   }
 
   /** Tells why the secondary engine refuses a statement. */
