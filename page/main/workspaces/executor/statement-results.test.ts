@@ -124,7 +124,7 @@ it("counts rows beyond the limit without showing them", () => {
 
 it("prints results as text below their statement", async () => {
   const end = { totalRowCount: 1, executionTime: 1 };
-  const results = answer({ asText: true }, [{ columns, rows: [[1]], ...end }, { totalRowCount: 0, rowsAffected: 3, executionTime: 1 }]); // biome-ignore format: a row
+  const results = answer({ asText: true, pageSize: 1 }, [{ columns, rows: [[1]], ...end }, { totalRowCount: 0, rowsAffected: 3, executionTime: 1 }, { columns, rows: [[2], [3]], ...end, totalRowCount: 2 }]); // biome-ignore format: a row
   await results.settled();
   const texts = shown.map(({ record }) => record.type === "text" && record.text?.[0].content);
   expect(`\n${texts.join("")}`).toBe(`
@@ -137,5 +137,13 @@ sql> SELECT id FROM t LIMIT 0, 3;
 OK, 1 record retrieved in 1s
 sql> SELECT id FROM t LIMIT 0, 3;
 OK, 3 rows affected in 1s
+sql> SELECT id FROM t LIMIT 0, 3;
++----+
+| id |
++----+
+|  2 |
++----+
+OK, 1 record retrieved in 1s
+The result has more.
 `);
 });

@@ -72,7 +72,7 @@ export class StatementResults {
     const wanted = hasMoreRows ? rows.slice(0, -1) : rows;
     const shown = wanted.slice(0, Math.max(shownRowLimit - this.rowCount, 0));
     const records = convertRowsToObjects(this.rights?.columns ?? [], shown);
-    if (asText) this.print(records, executionInfo);
+    if (asText) this.print(records, executionInfo, hasMoreRows);
     else this.show({ ...head, rows: records, hasMoreRows, executionInfo });
     this.rowCount += wanted.length;
     this.isFirst = false;
@@ -122,14 +122,16 @@ export class StatementResults {
     );
   }
 
-  private print(rows: readonly RowRecord[], executionInfo?: StatusInfo): void {
+  private print(rows: readonly RowRecord[], executionInfo?: StatusInfo, hasMoreRows = false): void {
     const { block, isFirst, resultId, statement, texts } = this;
     const isLast = executionInfo !== undefined;
     const query = statement.query.trim();
     const command = isFirst ? `sql> ${query}${query.endsWith(";") ? "" : ";"}\n` : "";
     const table = this.table?.print(rows, { isFirst, isLast }) ?? "";
     const status = executionInfo?.text ? `${executionInfo.text}\n` : "";
-    const text = [{ type: MessageType.Text, content: command + table + status, resultId }];
+    // Without the buttons of a grid, nothing else tells of other pages.
+    const more = hasMoreRows ? "The result has more.\n" : "";
+    const text = [{ type: MessageType.Text, content: command + table + status + more, resultId }];
     const shown = texts.add(resultId, () =>
       block.addResultData({ type: "text", text, executionInfo }, { resultId }),
     );
