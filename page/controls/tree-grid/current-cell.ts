@@ -14,13 +14,6 @@ export interface CellPlace {
   column: number;
 }
 
-interface GridSize {
-  rows: number;
-  columns: number;
-  /** How many rows are in view. */
-  page: number;
-}
-
 /** Where a key leads from a cell. Nothing when the key means nothing here. */
 function nextCell(
   {
@@ -30,7 +23,7 @@ function nextCell(
     shiftKey,
   }: Pick<KeyboardEvent, "key" | "ctrlKey" | "metaKey" | "shiftKey">,
   { row, column }: CellPlace,
-  { rows, columns, page }: GridSize,
+  { rows, columns, page }: { rows: number; columns: number; page: number },
 ): CellPlace | undefined {
   if (key === KeyboardKeys.Tab) {
     // From the end of a row to the next one, and out of the grid behind the last cell.
@@ -63,8 +56,8 @@ function nextCell(
 export class CurrentCell {
   /** By its row, which sorting moves. */
   private current?: { row: RowComponent; column: number };
-  /** What the keys have left, and the one that leads no further. */
-  private former?: { row: RowComponent; column: number; wayOut?: string };
+  /** What Escape has left. */
+  private former?: { row: RowComponent; column: number };
   /** The rows' scroll area: the Tab stop while no cell is current. */
   private readonly area: HTMLElement;
   private readonly headers: HeaderKeys;
@@ -190,34 +183,16 @@ export class CurrentCell {
 
   /** Where arrows begin without a current cell: in view, and not at the top of a thousand rows. */
   private get start(): CellPlace {
-    const { column = 0, row: left, wayOut } = this.former ?? {};
-    // The rows may have come anew since a value was typed there.
-    const isKnown = wayOut || left?.getElement().isConnected;
-    const row = isKnown ? left : this.grid.getRows("visible")[0];
+    const { column = 0, row: left } = this.former ?? {};
+    const row = left?.getElement().isConnected ? left : this.grid.getRows("visible")[0];
     return {
-      row: row ? Math.min(positionOf(row), this.rows.count) - 1 : 0,
+      row: row ? positionOf(row) - 1 : 0,
       column: Math.min(column, this.columns.length - 1),
     };
   }
 
-  /** Where an arrow key leads without a current cell. Beside the rows, up and down go to the next one. */
-  private wayBack(event: KeyboardEvent, size: GridSize): CellPlace | undefined {
-    const { former, start } = this;
-    if (event.key === former?.wayOut) return undefined;
-    if (former?.wayOut !== "ArrowRight" || event.key === "ArrowLeft") return start;
-    const next = nextCell(event, start, size);
-    return next?.row === start.row ? undefined : next;
-  }
-
-  /** The rows take the focus, and other arrow keys than that on the way out lead back to the cell. */
-  leave(wayOut?: string): void {
-    if (this.current) this.former = { ...this.current, wayOut };
-    this.current = undefined;
-    this.focus();
-  }
-
   /** The cell that scrolling has taken out of view, while the rows have its focus. */
-  get cellOutOfView(): CellComponent | undefined {
+  private get cellOutOfView(): CellComponent | undefined {
     const cell = document.activeElement === this.area ? this.cell : undefined;
     return cell?.getElement().isConnected ? undefined : cell;
   }
@@ -282,9 +257,15 @@ export class CurrentCell {
       return;
     }
 
+    // What is typed or pasted is meant for the cell, which takes it from here.
+    const isText = key.length === 1 && (!isCommandKey(event) || key === "v");
+    if (isText && this.cellOutOfView) this.goTo(this.cellOutOfView);
+
     const { hasTabInCells } = this.options();
     if (hasTabInCells && event.key === KeyboardKeys.Escape && this.current) {
-      this.leave();
+      this.former = this.current;
+      this.current = undefined;
+      this.focus();
       return;
     }
     if (event.key === KeyboardKeys.Tab && !hasTabInCells) return;
@@ -296,7 +277,7 @@ export class CurrentCell {
       page: Math.max(1, Math.floor(this.area.clientHeight / rowHeight) - 1),
     };
     const { place } = this;
-    const next = place ? nextCell(event, place, size) : this.wayBack(event, size);
+    const next = place ? nextCell(event, place, size) : this.start;
     if (!next || size.rows === 0 || (!place && !event.key.startsWith("Arrow"))) return;
     event.preventDefault();
     if (shiftKey && key !== KeyboardKeys.Tab && place) this.selectRows(place.row, next.row);

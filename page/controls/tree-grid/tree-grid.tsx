@@ -302,19 +302,9 @@ export class TreeGrid extends ComponentBase<TreeGridProperties> {
     await this.scrollToRow(this.ready?.rows.count ?? 0);
   }
 
-  /** The cell that scrolling has taken out of view, while the rows have its focus. */
-  get cellOutOfView(): CellComponent | undefined {
-    return this.ready?.currentCell?.cellOutOfView;
-  }
-
   /** Gives a cell the focus, also one so far outside the view that it is not drawn yet. */
   goTo(cell: CellComponent): void {
     this.ready?.currentCell?.goTo(cell);
-  }
-
-  /** The rows take the focus, and other arrow keys than that on the way out lead back to the cell. */
-  leaveCell(wayOut: string): void {
-    this.ready?.currentCell?.leave(wayOut);
   }
 
   async addRow(data: RowData): Promise<void> {

@@ -217,40 +217,25 @@ it.each([
   expect(set.editing?.rowChanges.get(1)?.changes[1].value).toBe(value);
 });
 
-it("chooses true or false by what is typed or pasted to open the cell", async () => {
-  const isActive = column("1", "active", DataType.Boolean);
-  const executionInfo = { text: "OK, 1 record" };
-  const active = [1, 1, null, 1, 0].map((value, index) => ({ 0: index, 1: value }));
-  set.add({ rows: active, columns: [columns[0], isActive], executionInfo }, true);
-  await cell("true").first().click();
-  // The whole word and Enter mean the same as its first letter.
-  await userEvent.keyboard("false{Enter}{ArrowDown}f{ArrowDown}{Enter}true{Tab}{Escape}");
-  await cell("true").last().click();
-  await userEvent.keyboard("f");
-  await cell("false").last().click();
-  paste("1");
-  await expect.poll(() => set.rows.map((row) => row[1])).toEqual([0, 0, 1, 0, 1]);
-  await cell("true").last().click();
-  await userEvent.keyboard(
-    "not{ArrowDown}{Backspace}{Backspace}{Backspace}-13{Backspace}2{ArrowUp}0{Enter}",
-  );
-  await expect.poll(() => set.rows.map((row) => row[1])).toEqual([0, 0, 1, 0, -12]);
-});
+/** Rows with these values, in one column of that type behind the key. */
+function showValues(type: DataType, values: unknown[], title = "value") {
+  const rows = values.map((value, index) => ({ 0: 10 + index, 1: value }));
+  const executionInfo = { text: `OK, ${rows.length} records` };
+  set.add({ rows, columns: [columns[0], column("1", title, type)], executionInfo }, true);
+}
+const values = () => set.rows.map((row) => row[1]);
 
-it("takes a typed number to the next row by an arrow key, which steps only from one that stood there", async () => {
-  const price = column("1", "price", DataType.Decimal);
-  const prices = ["1.50", "2.50", "3.50"].map((value, index) => ({ 0: 10 + index, 1: value }));
-  const executionInfo = { text: "OK, 3 records" };
-  set.add({ rows: prices, columns: [columns[0], price], executionInfo }, true);
-  await cell("1.50").click();
-  await userEvent.keyboard("7.25{ArrowDown}8.25{ArrowDown}9.25{ArrowUp}{ArrowLeft}");
-  await userEvent.keyboard("54{ArrowDown}{Enter}{ArrowDown}{ArrowDown}{Enter}");
-  const all = () => set.rows.map((row) => [row[0], row[1]]);
-  await expect.poll(all).toEqual([
-    [10, "7.25"],
-    [54, "8.25"],
-    [10, "9.25"],
-  ]);
+it("stores true, false or a number that is written into a cell for either, and nothing else", async () => {
+  showValues(DataType.Boolean, [1, 0, null, 1, 1]);
+  await cell("10").click();
+  await userEvent.keyboard("{ArrowRight}false{ArrowDown}t{ArrowDown}TRUE{ArrowDown}-12{ArrowDown}");
+  await userEvent.keyboard("not{ArrowDown}");
+  await expect.element(page.getByRole("alert")).toBeVisible();
+  await userEvent.keyboard("{Escape}");
+  await expect.poll(values).toEqual([0, 1, 1, -12, 1]);
+  paste("0");
+  await userEvent.keyboard("{Enter}");
+  await expect.poll(values).toEqual([0, 1, 1, -12, 0]);
 });
 
 it.each<[string, DataType, unknown, string, unknown]>([
@@ -258,12 +243,12 @@ it.each<[string, DataType, unknown, string, unknown]>([
   ["number", DataType.Int, 1, "77", 77],
   ["amount", DataType.Decimal, "1.50", "7.25", "7.25"],
   ["truth", DataType.Boolean, 1, "false", 0],
-  ["day", DataType.Date, "2026-03-14", "6152027", "2027-06-15"],
-  ["time", DataType.Time, "10:00:00", "0815{Backspace}0", "08:10"],
-  ["moment", DataType.DateTime, "2026-03-14 10:00:00", "061520270815", "2027-06-15 08:15"],
+  ["day", DataType.Date, "2026-03-14", "20270615", "2027-06-15"],
+  ["time", DataType.Time, "10:00:00", "8{Shift>}:{/Shift}15{Backspace}0", "08:10"],
+  ["moment", DataType.DateTime, "2026-03-14 10:00:00", "2027-06-15", "2027-06-15 00:00"],
   ["row of bytes", DataType.Varbinary, "QQ==", "0x42", "Qg=="],
 ])(
-  "writes a %s that is typed into its own cell, whatever key ends it",
+  "writes a %s that is typed at once into its own cell, whatever key ends it",
   async (_, type, former, typed, value) => {
     const pair = [column("1", "a", type), column("2", "b", type)];
     const rows = [10, 11, 12, 13].map((id) => ({ 0: id, 1: former, 2: former }));
@@ -287,42 +272,60 @@ it.each<[string, DataType, unknown, string, unknown]>([
   },
 );
 
-it("steps the part of a date that the user goes to, but none behind a typed one, and refuses half a year", async () => {
-  const day = column("1", "day", DataType.Date);
-  const rows = [{ 0: 10, 1: "2026-03-14" }];
-  set.add({ rows, columns: [columns[0], day], executionInfo: { text: "OK, 1 record" } }, true);
-  await cell("03/14/2026").click();
-  await userEvent.keyboard("{Enter}{ArrowRight}{ArrowUp}{Enter}");
-  expect(set.rows[0][1]).toBe("2026-03-15");
-  await userEvent.keyboard("{Enter}{ArrowRight}16{ArrowDown}");
-  expect(set.rows[0][1]).toBe("2026-03-16");
-  await userEvent.keyboard("{ArrowUp}");
-  await userEvent.keyboard("{Enter}{ArrowRight}{ArrowRight}27{Enter}");
-  await expect.element(page.getByRole("alert")).toBeVisible();
+it.each<[string, DataType, unknown, string, unknown]>([
+  ["text", DataType.Varchar, "old", "{End}er", "older"],
+  ["number", DataType.Int, 1, "{ArrowUp}{ArrowUp}", 3],
+  ["amount", DataType.Decimal, "1.50", "{End}5", "1.505"],
+  ["truth", DataType.Boolean, 1, "false", 0],
+  ["truth", DataType.Boolean, 1, "{ArrowDown}", 0],
+  ["day", DataType.Date, "2026-03-14", "{ArrowRight}{ArrowUp}", "2026-03-15"],
+  ["time", DataType.Time, "10:00:00", "0815", "08:15:00"],
+  ["row of bytes", DataType.Varbinary, "QQ==", "{End}42", "QUI="],
+])(
+  "opens a %s in its control, which has the keys that it has elsewhere",
+  async (_, type, former, keys, value) => {
+    showValues(type, [former]);
+    await cell("10").click();
+    await userEvent.keyboard(`{ArrowRight}{Enter}${keys}{Escape}`);
+    expect(values()).toEqual([former]);
+    await userEvent.keyboard(`{Enter}${keys}{Enter}`);
+    expect(values()).toEqual([value]);
+  },
+);
+
+it("refuses a date with half of its parts, or of the year 27", async () => {
+  showValues(DataType.Date, ["2026-03-14", null]);
+  await cell("10").click();
+  await userEvent.keyboard("{ArrowRight}{Enter}{ArrowRight}{ArrowRight}27{Enter}");
+  await expect.element(page.getByRole("alert")).toHaveTextContent("as in 2031-12-24");
+  await userEvent.keyboard("{Escape}{ArrowDown}{Enter}12{Enter}");
+  await expect.element(page.getByRole("alert")).toHaveTextContent("Parts of the date or time");
+  await userEvent.keyboard("{Escape}");
+  expect(values()).toEqual(["2026-03-14", null]);
 });
 
-it("takes a typed text to the next row by an arrow key, which first goes through its lines", async () => {
-  const note = column("1", "note", DataType.Varchar);
-  const rows = ["one", "two", "three"].map((value, index) => ({ 0: index, 1: value }));
-  set.add({ rows, columns: [columns[0], note], executionInfo: { text: "OK, 3 records" } }, true);
+it("takes a text by an arrow key, unless the user has gone into it", async () => {
+  showValues(DataType.Varchar, ["one", "two", "three", "four"]);
   await cell("one").click();
   const lineBreak = "{Shift>}{Enter}{/Shift}";
-  await userEvent.keyboard(
-    `ann{ArrowDown}be${lineBreak}la{ArrowDown}a${lineBreak}b{ArrowUp}c{Enter}`,
-  );
-  await expect.poll(() => set.rows.map((row) => row[1])).toEqual(["ann", "be\nla", "ac\nb"]);
+  await userEvent.keyboard(`a${lineBreak}b{ArrowDown}c{ArrowLeft}{ArrowRight}{ArrowDown}`);
+  await userEvent.keyboard("13{Home}{ArrowRight}2{ArrowLeft}{ArrowLeft}0{Enter}{ArrowDown}");
+  await userEvent.keyboard("ac");
+  await page.getByText("ac", { exact: true }).click({ position: { x: 2, y: 8 } });
+  await userEvent.keyboard("{ArrowRight}b{Enter}");
+  expect(values()).toEqual(["a\nb", "c", "0123", "abc"]);
 });
 
-it("takes a typed text to the next column by an arrow key, unless the caret was moved", async () => {
-  const goals = ["1", "2"].map((field) => column(field, `goals ${field}`, DataType.Int));
-  const rows = [{ 0: "home", 1: 0, 2: 0 }];
-  set.add({ rows, columns: [columns[0], ...goals], executionInfo: { text: "OK, 1 record" } }, true);
-  await cell("home").click();
-  await userEvent.keyboard(
-    "acd{ArrowLeft}{ArrowLeft}b{ArrowRight}{ArrowRight}e{Enter}{ArrowRight}",
-  );
-  await userEvent.keyboard("3{ArrowRight}1{ArrowRight}7");
-  await expect.poll(() => Object.values(set.rows[0])).toEqual(["abcde", 3, 1]);
+it("keeps what stands in a cell when nothing was written there after all", async () => {
+  showValues(DataType.Varchar, [null, "two\n", "three"]);
+  await cell("NULL").click();
+  await userEvent.keyboard("a{Backspace}{Backspace}{Backspace}{ArrowDown}b{Backspace}{Escape}");
+  await userEvent.keyboard("{ArrowLeft}11{Tab}{ArrowDown}{ArrowLeft}12{Tab}{End}s{Tab}");
+  expect(values()).toEqual([null, "two\n", "threes"]);
+  // Behind its last line.
+  await cell("11").click();
+  await userEvent.keyboard("11{Tab}{End}{Backspace}{Enter}{ArrowUp}c{Backspace}{Enter}");
+  expect(values()).toEqual(["", "two", "threes"]);
 });
 
 it("takes the first letter from an input method, and goes on in the same field", async () => {
@@ -346,7 +349,7 @@ it("takes the first letter from an input method, and goes on in the same field",
 
   // Given up, and then a text that comes at once, as from a list of signs.
   await compose("x");
-  expect(document.querySelector(".composedText")!.textContent).toBe("x");
+  expect(document.querySelector(".writtenText")!.textContent).toBe("x");
   await compose("");
   await cell("row 4").click();
   await cell("row 3").click();
@@ -435,10 +438,10 @@ it("goes on in the next field also where the grid has to scroll far for it", asy
   const place = document.querySelector<HTMLElement>(".resultHost")!.parentElement!;
   place.style.width = "300px";
   await type("row 2", `${"long ".repeat(30)}{Tab}`);
-  const field = document.activeElement!.closest(".cellEditorHost");
   // The grid hears of it with the next frame.
   for (let frame = 0; frame < 2; frame++) await new Promise(requestAnimationFrame);
-  expect(field?.contains(document.activeElement)).toBe(true);
+  await userEvent.keyboard("42{Enter}");
+  expect(set.rows[1][2]).toBe(btoa("B"));
 });
 
 it("takes what is typed after a way to cells far beside the view, also in a new row", async () => {
@@ -472,28 +475,17 @@ it("types into a cell that was scrolled out of view, and keeps a text there that
   await userEvent.keyboard("12a");
   scrollAway();
   await expect.element(page.getByRole("alert")).toBeVisible();
-  expect([document.activeElement?.matches(".cellEditorHost input"), area.scrollTop]).toEqual([
-    true,
-    0,
-  ]);
+  await userEvent.keyboard("{Backspace}{Enter}");
+  expect([set.rows[0][0], area.scrollTop]).toEqual([12, 0]);
 });
 
-it("types nothing over the last row when a key has led beyond it, from where the others come back", async () => {
-  const showInformationMessage = vi.fn();
-  setUi({ ...ui, showInformationMessage });
+it("stays in the last row by an arrow key, and leads behind its last value to new rows by Tab", async () => {
   await cell("row 5").click();
-  await userEvent.keyboard("a{ArrowDown}b{ArrowDown}c");
-  await expect.poll(texts).toEqual(["row 1", "row 2", "row 3", "row 4", "a"]);
-  await userEvent.keyboard("{ArrowUp}d{Tab}{Tab}0815{Tab}1015{ArrowDown}");
-  expect(set.rows[4]).toMatchObject({ 1: "d", 3: "08:15" });
+  await userEvent.keyboard("a{ArrowDown}");
+  await expect.element(cell("a")).toHaveFocus();
+  await userEvent.keyboard("{ArrowRight}{ArrowRight}8{Shift>}:{/Shift}15{Tab}");
   await expect.element(button("Add New Row")).toHaveFocus();
-  expect(showInformationMessage).toHaveBeenCalledTimes(2);
-
-  await cell("row 4").click();
-  await userEvent.keyboard(
-    "{ArrowRight}{ArrowRight}0700{ArrowRight}{ArrowDown}0715{ArrowRight}{ArrowDown}9",
-  );
-  expect([set.rows[3][3], set.rows[4][3]]).toEqual(["07:00", "07:15"]);
+  expect(set.rows[4]).toMatchObject({ 1: "a", 3: "08:15" });
 });
 
 it("opens a text of many lines in a dialog", async () => {

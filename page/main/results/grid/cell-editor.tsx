@@ -4,20 +4,14 @@ import { createRoot, type Root } from "react-dom/client";
 import type { Editor } from "tabulator-tables";
 import { errorText } from "../../../base";
 import type { CellComponent } from "../../../controls";
-
-/** With an example in the user's language, in which the parts stand. */
-const unfinishedText =
-  "Parts of the date or time are missing or wrong. " +
-  `Type it as in ${new Date(2031, 11, 24).toLocaleDateString()} 15:30.`;
+import { pastedText } from "./cell-texts";
 
 /** What the control in a cell is given. */
-export interface EditorView {
+export interface ControlView {
   cell: CellComponent;
   text: string;
-  /** Keeps what is chosen or typed; the edit goes on. */
-  change(text: string, isTyped?: boolean): void;
-  accept(text?: string): void;
-  cancel(): void;
+  /** Keeps what is typed or chosen. The edit goes on unless that is final. */
+  change(text: string, isFinal?: boolean): void;
 }
 
 export interface EndedEdit {
@@ -30,8 +24,9 @@ export interface EndedEdit {
 
 /** What the owner of the cells knows of them. */
 export interface EditedCells {
-  render(view: EditorView): ReactNode;
-  /** What the editor begins with. */
+  /** For a cell that is opened. */
+  renderControl(view: ControlView): ReactNode;
+  /** What the value is as a text. */
   textOf(cell: CellComponent): string;
   /** Fails when the text cannot be meant so. */
   read(text: string, cell: CellComponent): unknown;
@@ -40,8 +35,6 @@ export interface EditedCells {
   canEdit(cell: CellComponent): boolean;
   /** Brings a cell into view and gives it the focus. */
   goTo(cell: CellComponent): void;
-  /** Where there is no further cell: what is typed next is no longer meant for the cell. */
-  leave(wayOut: string): void;
   onStart(): void;
   onEnd(edit: EndedEdit): void;
 }
@@ -54,14 +47,10 @@ interface Edit {
   firstText: string;
   text: string;
   isTouched: boolean;
-  /** By the keys. */
-  isTyped: boolean;
-  /** The user has gone to a place within the text. */
-  isMoved: boolean;
-  /** An input method writes into the cell itself, in place of a control. */
-  isComposed: boolean;
-  /** Ends the listening for keys and texts. */
-  listening: AbortController;
+  /** As a text in the cell itself, and not in a control. */
+  isWritten: boolean;
+  /** The user has gone into the text: the arrow keys move the caret. */
+  hasCaret: boolean;
   /** Why the text was not taken. */
   problem?: string;
   over: PromiseWithResolvers<void>;
@@ -69,10 +58,15 @@ interface Edit {
   restore(): void;
 }
 
-/** Shows controls as the editors of cells. Each edit ends once, whatever ends it. */
+/**
+ * There are two ways into a cell. Whatever is written there begins a text in its place, the same for all kinds
+ * of values, which the arrow keys take like Enter and Tab. Opened, the cell shows the control for its kind, with
+ * all keys that this has elsewhere. Each edit ends once, whatever ends it.
+ */
 export class CellEditor {
   private edit?: Edit;
-  private isComposed = false;
+  /** How a text begins that is about to be written; without one of its own, with that of the value. */
+  private beginning?: { text?: string };
 
   constructor(private readonly cells: EditedCells) {}
 
@@ -80,46 +74,45 @@ export class CellEditor {
   readonly open: Editor = (cell, onRendered, store, restore) => {
     // Far beside the view it is not drawn, and scrolling there later would draw it anew without the focus.
     this.cells.goTo(cell);
+    this.takeTexts(cell);
+    const isWritten = this.beginning !== undefined;
+    const written = this.beginning?.text;
+    const firstText = written === undefined ? this.cells.textOf(cell) : "";
+    const text = written ?? firstText;
     const host = document.createElement("div");
     host.className = "cellEditorHost";
+    if (!isWritten) host.contentEditable = "false";
     const previous = cell.getValue();
-    const root = createRoot(host);
-    const listening = new AbortController();
-    const { signal } = listening;
-    const element = cell.getElement();
-    element.addEventListener("keydown", this.handleKeysFirst, { signal, capture: true });
-    element.addEventListener("pointerdown", this.handlePress, { signal });
-    // Behind React's own listener, so that the control has its say first.
-    element.addEventListener("keydown", this.handleKeys, { signal });
-    element.addEventListener("input", this.handleInput, { signal });
-    element.addEventListener("focusout", this.handleFocusOut, { signal });
-    const text = this.cells.textOf(cell);
     this.edit = {
       cell,
       host,
-      root,
+      root: createRoot(host),
       previous,
-      firstText: text,
+      firstText,
       text,
-      isTouched: false,
-      isTyped: false,
-      isMoved: false,
-      isComposed: this.isComposed,
-      listening,
+      isTouched: written !== undefined,
+      isWritten,
+      hasCaret: false,
       over: Promise.withResolvers(),
       store,
       restore: () => restore(previous),
     };
     this.draw();
     onRendered(() => {
-      fitIntoView(host);
-      if (this.edit?.isComposed) {
-        getSelection()?.collapse(composedText(host));
-        return;
+      const field = writtenIn(host);
+      if (field) {
+        cell.getElement().ariaLabel = cell.getColumn().getDefinition().title;
+        field.textContent = text.replace(/\n$/, "\n\n");
+        getSelection()?.selectAllChildren(field);
+        if (written !== undefined) getSelection()?.collapseToEnd();
+      } else {
+        this.focus();
+        // Whoever types at once replaces the value, or goes through the list.
+        host.querySelector<HTMLInputElement>("textarea, input")?.select();
+        const enter = new KeyboardEvent("keydown", { key: "Enter", bubbles: true });
+        host.querySelector("[role=combobox]")?.dispatchEvent(enter);
       }
-      this.focus();
-      // Whoever types at once replaces the value.
-      host.querySelector<HTMLInputElement>("textarea, input")?.select();
+      fitIntoView(host);
     });
     // Before the grid removes the cell: it fails when a field changes the row while it leaves.
     cell.getTable().element.addEventListener("scroll", this.handleScroll, { capture: true });
@@ -128,43 +121,37 @@ export class CellEditor {
   };
 
   /**
-   * For a cell that has got the focus. The browser asks input methods only where texts can be typed, and
-   * the focus must not move while they compose: so the cell takes their text itself, and becomes the field.
+   * For a cell that has the focus. It is a field for texts from then on: the browser asks input methods only where
+   * texts can be typed, and the focus must not move while they compose.
    */
   takeTexts(cell: CellComponent): void {
     const element = cell.getElement();
-    // It had the focus when the user went to another window.
     if (element.contentEditable === "plaintext-only") return;
-    const listening = new AbortController();
-    const { signal } = listening;
     element.contentEditable = "plaintext-only";
     element.spellcheck = false;
     // By keys the focus comes without a caret, and then input methods are not asked either.
     getSelection()?.collapse(element);
+
+    const listening = new AbortController();
+    const { signal } = listening;
     const compose = () => {
-      if (this.edit) return;
-      this.isComposed = true;
-      cell.edit();
-      this.isComposed = false;
-      // Nothing can be changed any more.
-      if (!this.edit) element.removeAttribute("contenteditable");
+      if (!this.edit && !this.write(cell, "")) element.removeAttribute("contenteditable");
     };
-    const write = (event: InputEvent) => {
-      const { data, inputType } = event;
-      if (this.edit || inputType === "insertCompositionText") return;
-      // What the cell shows is no text to be changed.
-      event.preventDefault();
-      if (inputType !== "insertText" || !data) return;
-      cell.edit();
-      document.execCommand("insertText", false, data);
-    };
-    const leave = ({ target }: FocusEvent) => {
-      if (target !== element || !document.hasFocus()) return;
+    const leave = ({ relatedTarget }: FocusEvent) => {
+      const next = relatedTarget as Element | null;
+      // A control moves the focus inside, or to a list that it opened; another window takes it for a while.
+      if (element.contains(next) || next?.closest(".portal") || !document.hasFocus()) return;
+      if (!this.end(true)) return;
       element.removeAttribute("contenteditable");
       listening.abort();
     };
+    element.addEventListener("beforeinput", (event) => this.handleText(event, cell), { signal });
     element.addEventListener("compositionstart", compose, { signal });
-    element.addEventListener("beforeinput", write, { signal });
+    element.addEventListener("paste", (event) => this.handlePaste(event, cell), { signal });
+    element.addEventListener("input", this.handleInput, { signal });
+    element.addEventListener("pointerdown", this.enterText, { signal });
+    // Behind React's own listener, so that the control has its say first.
+    element.addEventListener("keydown", this.handleKeys, { signal });
     element.addEventListener("focusout", leave, { signal });
   }
 
@@ -180,33 +167,28 @@ export class CellEditor {
     if (!edit) return true;
     const { cell, firstText, host, isTouched, previous, text } = edit;
     // A date of which only some parts are typed is no text yet: its field tells of no change.
-    const { badInput, customError, rangeUnderflow } = host.querySelector("input")?.validity ?? {};
-    const isUnfinished = badInput || customError || (isTouched && rangeUnderflow);
-    // Between its texts an input method leaves nothing, as it does when it is given up.
-    if (edit.isComposed && !text && !isConfirmed) isAccepted = false;
+    const isUnfinished = host.querySelector("input")?.validity.badInput;
+    // An empty text in place of nothing has to be confirmed.
+    const isMeant = isUnfinished || (isTouched && (isConfirmed || text + firstText !== ""));
     let accepted: { value: unknown } | undefined;
-    // Who types what stood there means it, in place of a default for example. An empty text has to be
-    // confirmed, in place of NULL.
-    const isMeant = text !== firstText || (isTouched && (isConfirmed || text !== ""));
-    if (isAccepted && (isUnfinished || isMeant)) {
-      try {
-        if (isUnfinished) throw new Error(unfinishedText);
+    try {
+      if (isAccepted && isMeant) {
+        if (isUnfinished) throw new Error("Parts of the date or time are missing or wrong.");
         const value = this.cells.read(text, cell);
         if (!this.cells.isSame(value, cell, isConfirmed)) accepted = { value };
-      } catch (error) {
-        edit.problem = errorText(error);
-        this.draw();
-        this.focus();
-        // It hangs below the cell, which can be in the last row, as in each new one.
-        for (const element of [host.querySelector(".cellProblem"), host])
-          element?.scrollIntoView({ block: "nearest", inline: "nearest" });
-        return false;
       }
+    } catch (error) {
+      Object.assign(edit, { problem: errorText(error), hasCaret: true });
+      this.draw();
+      this.focus();
+      // It hangs below the cell, which can be in the last row, as in each new one.
+      for (const element of [host.querySelector(".cellProblem"), host])
+        element?.scrollIntoView({ block: "nearest", inline: "nearest" });
+      return false;
     }
 
     this.edit = undefined;
     const hadFocus = cell.getElement().contains(document.activeElement);
-    edit.listening.abort();
     cell.getTable().element.removeEventListener("scroll", this.handleScroll, { capture: true });
     // Storing an equal value would end the edit without any word from the grid.
     if (accepted && accepted.value !== previous) edit.store(accepted.value);
@@ -215,7 +197,7 @@ export class CellEditor {
     setTimeout(() => edit.root.unmount());
     this.cells.onEnd({ cell, previous, accepted });
     edit.over.resolve();
-    // The focus went with the editor. At once: the next key may be waiting already.
+    // The focus went with the control. At once: the next key may be waiting already.
     if (hadFocus) cell.getElement().focus({ preventScroll: true });
     return true;
   }
@@ -229,31 +211,34 @@ export class CellEditor {
     while (this.edit) await this.edit.over.promise;
   }
 
+  /** Begins a text in place of the value, or with it. False when that cannot be changed. */
+  private write(cell: CellComponent, text?: string): boolean {
+    if (!this.cells.canEdit(cell)) return false;
+    this.beginning = { text };
+    cell.edit();
+    this.beginning = undefined;
+    return true;
+  }
+
   private draw(): void {
     const { edit } = this;
     if (!edit) return;
-    const change = (text: string, isTyped = edit.isTyped) => {
+    const { cell, isWritten, problem, text } = edit;
+    const change = (changed: string, isFinal = false) => {
       if (this.edit !== edit) return;
-      Object.assign(edit, { text, isTouched: true, isTyped, problem: undefined });
-      this.draw();
-    };
-    const view: EditorView = {
-      cell: edit.cell,
-      text: edit.text,
-      change,
-      accept: (text) => {
-        if (this.edit !== edit) return;
-        if (text !== undefined && text !== edit.text) change(text);
-        this.end(true, true);
-      },
-      cancel: () => this.edit === edit && this.end(false),
+      this.change(changed);
+      if (isFinal) this.end(true, true);
     };
     const content = (
       <>
-        {edit.isComposed ? <div className="composedText" /> : this.cells.render(view)}
-        {edit.problem && (
+        {isWritten ? (
+          <div className="writtenText" />
+        ) : (
+          this.cells.renderControl({ cell, text, change })
+        )}
+        {problem && (
           <div role="alert" className="cellProblem" contentEditable={false}>
-            {edit.problem}
+            {problem}
           </div>
         )}
       </>
@@ -261,43 +246,69 @@ export class CellEditor {
     flushSync(() => edit.root.render(content));
   }
 
-  private readonly focus = (): void => {
-    const { cell, host, isComposed } = this.edit ?? {};
-    host?.querySelector<HTMLElement>("textarea, input, [tabindex]")?.focus();
-    if (!cell || !isComposed || document.activeElement === cell.getElement()) return;
-    cell.getElement().focus();
-    getSelection()?.selectAllChildren(composedText(host!));
-  };
+  private focus(): void {
+    const { cell, host } = this.edit!;
+    const field = host.querySelector<HTMLElement>("textarea, input, [tabindex]");
+    const element = field ?? cell.getElement();
+    if (document.activeElement === element) return;
+    element.focus();
+    const written = writtenIn(host);
+    if (!written) return;
+    getSelection()?.selectAllChildren(written);
+    getSelection()?.collapseToEnd();
+  }
 
-  private readonly handleFocusOut = ({ relatedTarget }: FocusEvent): void => {
-    const { edit } = this;
-    // The control moves the focus inside, or to a list that it opened; another window takes it.
-    const next = relatedTarget as Element | null;
-    const isInside = next && (edit?.host.contains(next) || next.closest(".portal"));
-    if (isInside || !document.hasFocus()) return;
-    // A press on a list of the control takes the focus from it for a moment.
-    if (!next && pressed?.closest(".portal")) return;
-    this.end(true);
-  };
+  private change(text: string): void {
+    Object.assign(this.edit!, { text, isTouched: true, problem: undefined });
+    this.draw();
+  }
 
-  /** Number fields tell of numbers alone, and would turn "12a" into 12. */
   private readonly handleInput = ({ target }: Event): void => {
     const { edit } = this;
     if (!edit) return;
-    const { type, value } = target as HTMLInputElement;
     // Behind the last line the browser keeps one more.
-    if (edit.isComposed) edit.text = composedText(edit.host).textContent.replace(/\n$/, "");
-    else if (type === "text" || type === "textarea") edit.text = value;
-    else return;
-    Object.assign(edit, { isTouched: true, isTyped: true });
+    const written = writtenIn(edit.host)?.textContent.replace(/\n$/, "");
+    // Number fields tell of numbers alone, and would turn 12a into 12.
+    this.change(written ?? (target as HTMLInputElement).value);
   };
+
+  private readonly enterText = (): void => {
+    if (this.edit) this.edit.hasCaret = true;
+  };
+
+  private handleText(event: InputEvent, cell: CellComponent): void {
+    const { data, inputType } = event;
+    const { edit } = this;
+    if (edit) {
+      // Behind the last letter, the browser would delete the field itself.
+      const isEmptied = edit.isWritten && inputType.startsWith("delete") && !edit.text;
+      if (isEmptied) event.preventDefault();
+      return;
+    }
+    // What the cell shows is no text to be changed.
+    event.preventDefault();
+    if (inputType === "insertText" && data) this.write(cell, data);
+  }
+
+  /** In place of the whole value, it begins a text like a letter does. */
+  private handlePaste(event: ClipboardEvent, cell: CellComponent): void {
+    const { edit } = this;
+    const text = event.clipboardData?.getData("text");
+    const isText = typeof (event.target as HTMLInputElement).selectionStart === "number";
+    const isInText = edit && (edit.isWritten || isText) && String(getSelection()) !== edit.text;
+    if (text && isInText) return;
+    // Without a text on the clipboard, the browser would only delete what is selected.
+    event.preventDefault();
+    if (!text) return;
+    this.end(false);
+    this.write(cell, pastedText(text));
+  }
 
   private readonly handleScroll = ({ target }: Event): void => {
     // The headers scroll along, and inside the field its own text does.
     if (!this.edit || !(target as Node).contains(this.edit.host)) return;
-    const { host } = this.edit;
     // The field can be larger than its cell, and scroll the rows to show what is typed at its end.
-    const field = (host.querySelector("textarea") ?? host).getBoundingClientRect();
+    const field = this.edit.host.firstElementChild!.getBoundingClientRect();
     const view = (target as Element).getBoundingClientRect();
     const isSeen =
       field.right > view.left &&
@@ -308,53 +319,49 @@ export class CellEditor {
     if (!isSeen) this.end(true);
   };
 
-  /** They take what is typed, as in a spreadsheet, where the control would step on to another value. */
-  private readonly handleKeysFirst = (event: KeyboardEvent): void => {
+  private readonly handleKeys = (event: KeyboardEvent): void => {
     const { edit } = this;
-    const { ariaExpanded, offsetHeight, selectionEnd, textLength } =
-      event.target as HTMLTextAreaElement;
-    const isWithOther = event.altKey || event.ctrlKey || event.metaKey || event.shiftKey;
-    if (!edit || isForInputMethod(event)) return;
-    const isBeside = event.key === "ArrowRight" && edit.isTyped && !edit.isMoved;
-    edit.isMoved ||= !isBeside && /^(Arrow(Left|Right)|Home|End)$/.test(event.key);
-    if (isWithOther) return;
-    const step = { ArrowUp: -1, ArrowDown: 1, Enter: 0 }[event.key] ?? (isBeside ? 1 : undefined);
-    // They go through the entries of an open list, and first to the end of a text that has several lines.
-    const hasLines = offsetHeight > 1.5 * edit.cell.getElement().offsetHeight;
-    const isAtEnd = selectionEnd === (step === 1 ? textLength : 0);
-    if (ariaExpanded === "true" || (hasLines && !isAtEnd)) return;
-    if (step === undefined || !edit.isTyped) return;
+    // Input methods have their own keys. Others end what was composed, as Tab behind an accent without a letter.
+    if (!edit || event.keyCode === 229) return;
+    switch (event.key) {
+      case "Escape": {
+        this.end(false);
+        break;
+      }
+      case "Enter": {
+        if (event.shiftKey) return;
+        this.end(true, true);
+        break;
+      }
+      case "Tab": {
+        if (!this.end(true) || this.writeNext(edit.cell, event.shiftKey)) break;
+        // Behind the last value it leads out of the grid.
+        event.stopPropagation();
+        return;
+      }
+      case "Home":
+      case "End":
+      case "F2": {
+        edit.hasCaret = true;
+        return;
+      }
+      case "ArrowDown":
+      case "ArrowLeft":
+      case "ArrowRight":
+      case "ArrowUp": {
+        // Once the text is taken, they lead on from the cell like from any other.
+        if (!edit.isWritten || edit.hasCaret || this.end(true)) return;
+        break;
+      }
+      default:
+        return;
+    }
     event.preventDefault();
     event.stopPropagation();
-    const { cell } = edit;
-    if (!this.end(true, step === 0) || step === 0) return;
-    const [column, row] = [cell.getColumn(), cell.getRow()];
-    const nextColumn = isBeside ? column.getNextColumn() : column;
-    const nextRow = isBeside ? row : step < 0 ? row.getPrevRow() : row.getNextRow();
-    if (nextRow && nextColumn) this.cells.goTo(nextRow.getCell(nextColumn));
-    else this.cells.leave(event.key);
-  };
-
-  private readonly handlePress = (): void => {
-    if (this.edit) this.edit.isMoved = true;
-  };
-
-  private readonly handleKeys = (event: KeyboardEvent): void => {
-    if (isForInputMethod(event)) return;
-    if (event.key === "Escape" && !event.defaultPrevented) {
-      event.preventDefault();
-      event.stopPropagation();
-      this.end(false);
-    }
-    if (event.key !== "Tab" || !this.edit) return;
-    event.stopPropagation();
-    const { cell } = this.edit;
-    // Behind the last cell it leads out of the grid.
-    if (!this.end(true) || this.editNext(cell, event.shiftKey)) event.preventDefault();
   };
 
   /** In the same row, or else in the one beside it. False when there is none. */
-  private editNext(cell: CellComponent, isBackwards: boolean): boolean {
+  private writeNext(cell: CellComponent, isBackwards: boolean): boolean {
     const row = cell.getRow();
     const cells = row.getCells();
     const index = cells.indexOf(cell);
@@ -364,16 +371,11 @@ export class CellEditor {
       ? [...cells.slice(0, index).reverse(), ...further.reverse()]
       : [...cells.slice(index + 1), ...further];
     const found = next.find((other) => this.cells.canEdit(other));
-    if (found) found.edit();
-    else this.cells.leave(isBackwards ? "ArrowUp" : "ArrowDown");
-    return found !== undefined;
+    return found !== undefined && this.write(found);
   }
 }
 
-/** Other keys end what was composed, as Tab behind an accent that has found no letter. */
-const isForInputMethod = ({ keyCode }: KeyboardEvent) => keyCode === 229;
-
-const composedText = (host: HTMLElement) => host.querySelector<HTMLElement>(".composedText")!;
+const writtenIn = (host: HTMLElement) => host.querySelector<HTMLElement>(".writtenText");
 
 /** A field beyond what is in view would scroll its own row away while a long text is typed. */
 function fitIntoView(host: HTMLElement): void {
@@ -395,12 +397,3 @@ function fitIntoView(host: HTMLElement): void {
 /** In pixels. */
 const widestText = 480;
 const highestText = 200;
-
-let pressed: Element | null = null;
-document.addEventListener(
-  "pointerdown",
-  ({ target }) => {
-    pressed = target as Element;
-  },
-  true,
-);

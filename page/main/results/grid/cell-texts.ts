@@ -108,3 +108,15 @@ export function copiedRows(
   }
   return lines.map((line) => `${line}\n`).join("");
 }
+
+/**
+ * What is meant by a copied text: a spreadsheet puts a line break behind a single cell, which nobody would
+ * see in this one, and quotes around several lines.
+ */
+export function pastedText(copied: string): string {
+  const text = copied.replace(/\r?\n$/, "");
+  const inner = text.slice(1, -1);
+  const isQuoted = text === `"${inner}"` && !inner.replaceAll('""', "").includes('"');
+  if (text !== copied && isQuoted && /[\t\n]/.test(inner)) return inner.replaceAll('""', '"');
+  return text.includes("\n") ? copied : text;
+}

@@ -54,6 +54,53 @@ it.each<[ColumnKind, unknown, string, unknown]>([
   expect(readTyped(editedText(value, kind), kind, previous)).toBe(value);
 });
 
+it.each<[ColumnKind, string, string]>([
+  ["date", "2031-12-24", "2031-12-24"],
+  ["date", "20311224", "2031-12-24"],
+  ["date", "2031/1/5", "2031-01-05"],
+  ["date", " 2031. 12. 24. ", "2031-12-24"],
+  ["date", "２０３１－１２－２４", "2031-12-24"],
+  ["date", new Date(2031, 3, 1).toLocaleDateString(), "2031-04-01"],
+  ["date", "2031-12-24 00:00:00", "2031-12-24"],
+  ["dateTime", "2031-12-24", "2031-12-24 00:00"],
+  ["dateTime", "20311224 9:15", "2031-12-24 09:15"],
+  ["dateTime", "2031-12-24T10:15:30.123456", "2031-12-24 10:15:30.123456"],
+  ["dateTime", `${new Date(2031, 11, 24).toLocaleDateString()} 9:15 pm`, "2031-12-24 21:15"],
+  ["time", "9:30", "09:30"],
+  ["time", new Date(2031, 3, 1, 21, 30, 15).toLocaleTimeString(), "21:30:15"],
+  ["time", "12:05 AM", "00:05"],
+  ["time", "-838:59:59", "-838:59:59"],
+])("reads a %s that is typed as %s", (kind, typed, moment) => {
+  expect(readTyped(typed, kind, null)).toBe(moment);
+});
+
+/** With the separator of another language, it would be another day. */
+const elsewhere = new Date().toLocaleDateString().includes(".") ? "1/4/2031" : "1.4.2031";
+
+it.each<[ColumnKind, string]>([
+  ["date", elsewhere],
+  ["date", "2031-02-30"],
+  ["date", "0027-12-24"],
+  ["date", "12242031"],
+  ["date", "2031122"],
+  ["date", "24"],
+  ["date", "2031-12/24"],
+  ["dateTime", "2031-12-24 24:15"],
+  ["dateTime", "2031-12-24 0915"],
+  ["time", "0915"],
+  ["time", "9:75"],
+])("refuses a %s that is typed as %s, with an example", (kind, typed) => {
+  expect(() => readTyped(typed, kind, "")).toThrow(/as in .*[:-]/);
+});
+
+it.each([
+  ["2031-12-24T10:15:00Z", "2031-12-25T10:15:00Z", "2031-12-25T10:15:00Z"],
+  ["0000-00-00", "2031-12-24", "2031-12-24 00:00"],
+  [1924255800, "1924255801", 1924255801],
+])("changes %j, which SQLite has as a date, in its own form", (previous, typed, value) => {
+  expect(readTyped(typed, "dateTime", previous)).toBe(value);
+});
+
 it.each([
   ["a\r\nb", "a\nbc", "a\r\nbc"],
   ["a", "", ""],

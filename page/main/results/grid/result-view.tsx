@@ -1,10 +1,4 @@
-import {
-  type ClipboardEvent,
-  Component,
-  createRef,
-  type KeyboardEvent,
-  type ReactNode,
-} from "react";
+import { Component, createRef, type KeyboardEvent, type ReactNode } from "react";
 import { Settings } from "../../../app";
 import {
   DialogType,
@@ -41,7 +35,7 @@ import { CellMenu } from "./cell-menu";
 import { type CopyFormat, copiedRows, copiedText, isLongText, shownText } from "./cell-texts";
 import { columnLayout, fieldsWithLongTexts, longestValues } from "./columns";
 import { areEqualValues, bytesOfValue, editedText, readTyped, valueOfBytes } from "./typed-values";
-import { isTyped, valueEditor } from "./value-editors";
+import { valueControl } from "./value-editors";
 import { compareValues } from "./value-order";
 import "./result-view.css";
 
@@ -77,7 +71,7 @@ export class ResultView extends Component<ResultViewProperties> {
   private knownColumns?: readonly ColumnInfo[];
   private ownInfos = new Map<string, ColumnInfo>();
   private readonly editor = new CellEditor({
-    render: (view) => valueEditor(this.kindOfValue(view.cell), view),
+    renderControl: (view) => valueControl(this.kindOfValue(view.cell), view),
     textOf: (cell) => editedText(cell.getValue(), this.kindOfValue(cell)),
     read: (text, cell) => readTyped(text, this.kindOfValue(cell), cell.getValue()),
     isSame: (value, cell, isConfirmed) =>
@@ -86,10 +80,6 @@ export class ResultView extends Component<ResultViewProperties> {
         : areEqualValues(value, cell.getValue()),
     canEdit: (cell) => this.canEdit(cell),
     goTo: (cell) => this.gridRef.current!.goTo(cell),
-    leave: (wayOut) => {
-      this.gridRef.current!.leaveCell(wayOut);
-      this.isBeyondRows = true;
-    },
     onStart: () => this.set.editing || this.set.isOnItsWay || this.set.edit(),
     onEnd: ({ accepted, cell, previous }) => {
       if (accepted) {
@@ -142,8 +132,6 @@ export class ResultView extends Component<ResultViewProperties> {
   private readonly measuredLengths = new Map(
     Array.from(this.set.columnWidths, ([field, { longest }]) => [field, longest]),
   );
-  /** A key has taken a typed value and found no further cell. */
-  private isBeyondRows = false;
   /** Where a refresh began, as long as it hasn't come that far again. */
   private formerTop?: number;
 
@@ -174,7 +162,6 @@ export class ResultView extends Component<ResultViewProperties> {
         className="resultView"
         onKeyDownCapture={this.handleKeys}
         onFocusCapture={this.handleFocus}
-        onPasteCapture={keepSelected}
       >
         <TreeGrid
           aria-label="Rows"
@@ -479,28 +466,14 @@ export class ResultView extends Component<ResultViewProperties> {
 
   private readonly handleFocus = (): void => {
     const { focusedCell: cell } = this;
-    if (!cell || !this.canEdit(cell)) return;
-    // Dates have fields of their own, which take digits alone.
-    if (!momentKinds.includes(this.kindOfValue(cell))) this.editor.takeTexts(cell);
+    if (cell && this.set.updatable) this.editor.takeTexts(cell);
   };
 
   /** Before a field in a cell takes Enter for its own. */
   private readonly handleKeys = (event: KeyboardEvent): void => {
-    const { altKey, ctrlKey, key, metaKey } = event;
-    const isCommand = isMac ? metaKey : ctrlKey;
-    // Typing and pasting replace the value of the cell: by then its editor has the focus, and takes the key.
-    if (isTyped(event) || (isCommand && !altKey && key.toLowerCase() === "v")) {
-      const cell = this.focusedCell ?? this.gridRef.current?.cellOutOfView;
-      if (!cell && this.isBeyondRows && !this.editor.isOpen)
-        void ui.showInformationMessage("There is no cell here to type into.");
-      this.isBeyondRows = false;
-      if (!cell || !this.canEdit(cell)) return;
-      this.gridRef.current?.goTo(cell);
-      cell.edit();
-      return;
-    }
     const { onCommit, onDiscard } = this.props;
-    const action = isCommand && { Enter: onCommit, Escape: onDiscard }[key];
+    const isCommand = isMac ? event.metaKey : event.ctrlKey;
+    const action = isCommand && { Enter: onCommit, Escape: onDiscard }[event.key];
     // Pressed once too often, the key for applying would run the whole script again.
     if (!action || !this.set.updatable) return;
     event.preventDefault();
@@ -583,11 +556,6 @@ export class ResultView extends Component<ResultViewProperties> {
     if (typeof result !== "object" || isReadOnly || result.value === bytes) return;
     set(valueOfBytes(result.value!, kind, value));
   }
-}
-
-/** Without a text on the clipboard, the browser would only delete what is selected. */
-function keepSelected(event: ClipboardEvent): void {
-  if (!event.clipboardData.getData("text")) event.preventDefault();
 }
 
 /** In pixels. */

@@ -44,12 +44,74 @@ export function readTyped(text: string, kind: ColumnKind, previous: unknown): un
     case "number":
     case "year":
       return readNumber(text, previous);
+    case "date":
     case "dateTime":
-      return String(previous).includes("T") ? text : text.replace("T", " ");
+    case "time":
+      return isNumericValue(previous)
+        ? readNumber(text, previous)
+        : readMoment(text, kind, previous);
     default:
       return text;
   }
 }
+
+const moments = {
+  date: "a date, as in 2031-12-24",
+  dateTime: "a date and time, as in 2031-12-24 15:30",
+  time: "a time, as in 15:30",
+};
+
+function readMoment(text: string, kind: keyof typeof moments, previous: unknown): string {
+  const moment = momentOf(text, kind);
+  if (moment) return String(previous).includes("T") ? moment.replace(" ", "T") : moment;
+  // SQLite keeps any text as a date. Whoever changes one has written it so.
+  if (previous && !momentOf(String(previous), kind)) return text;
+  throw new Error(`Type ${moments[kind]}.`);
+}
+
+/** As databases write it. Nothing when the text doesn't say one. */
+function momentOf(text: string, kind: ColumnKind): string | undefined {
+  const typed = plain(text);
+  if (kind === "time") return timeOf(typed);
+  const withSeparators = typed.replace(/^(\d{4})(\d\d)(\d\d)(?!\d)/, "$1-$2-$3");
+  const [, first, separator, second, third, clock = "00:00"] = day.exec(withSeparators) ?? [];
+  const isYearFirst = first?.length === 4;
+  // Where 1.4.2031 is written, it is a day in April, and 1/4/2031 is one in January.
+  if (!isYearFirst && separator !== ownSeparator) return undefined;
+  const order = isYearFirst ? dateParts : ownOrder;
+  const [year, month, dayOfMonth] = dateParts.map(
+    (part) => [first, second, third][order.indexOf(part)],
+  );
+  const date = [year, month.padStart(2, "0"), dayOfMonth.padStart(2, "0")].join("-");
+  // Of no other month, and not in the year 27.
+  const known = new Date(Date.UTC(Number(year), Number(month) - 1, Number(dayOfMonth)));
+  const time = timeOf(clock);
+  if (date !== known.toISOString().slice(0, 10) || !time || !/^([01]\d|2[0-3]):/.test(time))
+    return undefined;
+  return kind === "date" ? date : `${date} ${time}`;
+}
+
+const day = /^(\d{1,4})([-/.]) ?(\d\d?)\2 ?(\d{1,4})\.?(?:[T ]+(.+))?$/;
+const dateParts = ["year", "month", "day"];
+
+/** Of the user's language. */
+const ownParts = new Intl.DateTimeFormat().formatToParts();
+const ownOrder = ownParts
+  .map(({ type }) => type as string)
+  .filter((type) => dateParts.includes(type));
+const ownSeparator = ownParts.find(({ type }) => type === "literal")!.value.trim();
+
+/** Of a day's 24 hours, unless the text says which half it means. Spans of time can have more. */
+function timeOf(text: string): string | undefined {
+  const [, sign, hours, rest, half] =
+    /^(-?)(\d{1,3})((?::[0-5]\d){1,2}(?:\.\d+)?)(?: ?([ap])m?)?$/i.exec(text) ?? [];
+  if (!hours) return undefined;
+  const hour = half ? (Number(hours) % 12) + (/p/i.test(half) ? 12 : 0) : hours;
+  return sign + String(hour).padStart(2, "0") + rest;
+}
+
+/** Some keyboards write wide digits, and what comes from elsewhere brings blanks. */
+const plain = (text: string) => text.normalize("NFKC").trim();
 
 const number = /^[-+]?(\d+\.?\d*|\.\d+)(e[-+]?\d+)?$/i;
 
@@ -58,8 +120,7 @@ const number = /^[-+]?(\d+\.?\d*|\.\d+)(e[-+]?\d+)?$/i;
  * does a text. Servers send decimals as texts, which can have more digits than a number.
  */
 function readNumber(text: string, previous: unknown): unknown {
-  // What comes from elsewhere brings blanks.
-  const typed = text.trim();
+  const typed = plain(text);
   if (!number.test(typed)) {
     if (typeof previous === "string" && !number.test(previous)) return text;
     // SQLite would keep "1,75" as a text, which no sum counts.
