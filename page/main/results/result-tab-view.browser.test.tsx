@@ -245,7 +245,13 @@ it.each<[string, DataType, unknown, string, unknown]>([
   ["truth", DataType.Boolean, 1, "false", 0],
   ["day", DataType.Date, "2026-03-14", "20270615", "2027-06-15"],
   ["time", DataType.Time, "10:00:00", "8{Shift>}:{/Shift}15{Backspace}0", "08:10"],
-  ["moment", DataType.DateTime, "2026-03-14 10:00:00", "2027-06-15", "2027-06-15 00:00"],
+  [
+    "moment",
+    DataType.DateTime,
+    "2026-03-14 10:00:00",
+    "20270615 8{Shift>}:{/Shift}15",
+    "2027-06-15 08:15",
+  ],
   ["row of bytes", DataType.Varbinary, "QQ==", "0x42", "Qg=="],
 ])(
   "writes a %s that is typed at once into its own cell, whatever key ends it",

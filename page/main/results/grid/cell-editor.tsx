@@ -65,8 +65,8 @@ interface Edit {
  */
 export class CellEditor {
   private edit?: Edit;
-  /** How a text begins that is about to be written; without one of its own, with that of the value. */
-  private beginning?: { text?: string };
+  /** With what a text begins that is about to be written. */
+  private written?: Pick<Edit, "firstText" | "text">;
 
   constructor(private readonly cells: EditedCells) {}
 
@@ -75,10 +75,10 @@ export class CellEditor {
     // Far beside the view it is not drawn, and scrolling there later would draw it anew without the focus.
     this.cells.goTo(cell);
     this.takeTexts(cell);
-    const isWritten = this.beginning !== undefined;
-    const written = this.beginning?.text;
-    const firstText = written === undefined ? this.cells.textOf(cell) : "";
-    const text = written ?? firstText;
+    const ownText = this.cells.textOf(cell);
+    const { firstText, text } = this.written ?? { firstText: ownText, text: ownText };
+    const isWritten = this.written !== undefined;
+    const isTouched = text !== firstText;
     const host = document.createElement("div");
     host.className = "cellEditorHost";
     if (!isWritten) host.contentEditable = "false";
@@ -90,7 +90,7 @@ export class CellEditor {
       previous,
       firstText,
       text,
-      isTouched: written !== undefined,
+      isTouched,
       isWritten,
       hasCaret: false,
       over: Promise.withResolvers(),
@@ -104,7 +104,7 @@ export class CellEditor {
         cell.getElement().ariaLabel = cell.getColumn().getDefinition().title;
         field.textContent = text.replace(/\n$/, "\n\n");
         getSelection()?.selectAllChildren(field);
-        if (written !== undefined) getSelection()?.collapseToEnd();
+        if (isTouched) getSelection()?.collapseToEnd();
       } else {
         this.focus();
         // Whoever types at once replaces the value, or goes through the list.
@@ -135,13 +135,17 @@ export class CellEditor {
     const listening = new AbortController();
     const { signal } = listening;
     const compose = () => {
-      if (!this.edit && !this.write(cell, "")) element.removeAttribute("contenteditable");
+      if (!this.edit) this.write(cell, "");
+      // Else the text would stand there all the same.
+      if (!this.edit) element.removeAttribute("contenteditable");
+    };
+    const enterText = () => {
+      if (this.edit) this.edit.hasCaret = true;
     };
     const leave = ({ relatedTarget }: FocusEvent) => {
-      const next = relatedTarget as Element | null;
-      // A control moves the focus inside, or to a list that it opened; another window takes it for a while.
-      if (element.contains(next) || next?.closest(".portal") || !document.hasFocus()) return;
-      if (!this.end(true)) return;
+      // A control moves the focus inside, and another window takes it for a while.
+      const isInside = element.contains(relatedTarget as Element | null);
+      if (isInside || !document.hasFocus() || !this.end(true)) return;
       element.removeAttribute("contenteditable");
       listening.abort();
     };
@@ -149,7 +153,7 @@ export class CellEditor {
     element.addEventListener("compositionstart", compose, { signal });
     element.addEventListener("paste", (event) => this.handlePaste(event, cell), { signal });
     element.addEventListener("input", this.handleInput, { signal });
-    element.addEventListener("pointerdown", this.enterText, { signal });
+    element.addEventListener("pointerdown", enterText, { signal });
     // Behind React's own listener, so that the control has its say first.
     element.addEventListener("keydown", this.handleKeys, { signal });
     element.addEventListener("focusout", leave, { signal });
@@ -178,7 +182,7 @@ export class CellEditor {
         if (!this.cells.isSame(value, cell, isConfirmed)) accepted = { value };
       }
     } catch (error) {
-      Object.assign(edit, { problem: errorText(error), hasCaret: true });
+      edit.problem = errorText(error);
       this.draw();
       this.focus();
       // It hangs below the cell, which can be in the last row, as in each new one.
@@ -211,23 +215,20 @@ export class CellEditor {
     while (this.edit) await this.edit.over.promise;
   }
 
-  /** Begins a text in place of the value, or with it. False when that cannot be changed. */
-  private write(cell: CellComponent, text?: string): boolean {
-    if (!this.cells.canEdit(cell)) return false;
-    this.beginning = { text };
+  /** Begins a text in place of the value, unless that cannot be changed. */
+  private write(cell: CellComponent, text: string, firstText = ""): void {
+    if (!this.cells.canEdit(cell)) return;
+    this.written = { firstText, text };
     cell.edit();
-    this.beginning = undefined;
-    return true;
+    this.written = undefined;
   }
 
   private draw(): void {
     const { edit } = this;
     if (!edit) return;
     const { cell, isWritten, problem, text } = edit;
-    const change = (changed: string, isFinal = false) => {
-      if (this.edit !== edit) return;
-      this.change(changed);
-      if (isFinal) this.end(true, true);
+    const change = (changed: string, isFinal?: boolean) => {
+      if (this.edit === edit) this.change(changed, isFinal);
     };
     const content = (
       <>
@@ -258,9 +259,10 @@ export class CellEditor {
     getSelection()?.collapseToEnd();
   }
 
-  private change(text: string): void {
+  private change(text: string, isFinal = false): void {
     Object.assign(this.edit!, { text, isTouched: true, problem: undefined });
     this.draw();
+    if (isFinal) this.end(true, true);
   }
 
   private readonly handleInput = ({ target }: Event): void => {
@@ -272,17 +274,13 @@ export class CellEditor {
     this.change(written ?? (target as HTMLInputElement).value);
   };
 
-  private readonly enterText = (): void => {
-    if (this.edit) this.edit.hasCaret = true;
-  };
-
   private handleText(event: InputEvent, cell: CellComponent): void {
     const { data, inputType } = event;
     const { edit } = this;
     if (edit) {
-      // Behind the last letter, the browser would delete the field itself.
-      const isEmptied = edit.isWritten && inputType.startsWith("delete") && !edit.text;
-      if (isEmptied) event.preventDefault();
+      // With no letter left, the browser would delete the field itself.
+      const isEmpty = edit.isWritten && edit.text === "";
+      if (isEmpty && inputType.startsWith("delete")) event.preventDefault();
       return;
     }
     // What the cell shows is no text to be changed.
@@ -323,39 +321,14 @@ export class CellEditor {
     const { edit } = this;
     // Input methods have their own keys. Others end what was composed, as Tab behind an accent without a letter.
     if (!edit || event.keyCode === 229) return;
-    switch (event.key) {
-      case "Escape": {
-        this.end(false);
-        break;
-      }
-      case "Enter": {
-        if (event.shiftKey) return;
-        this.end(true, true);
-        break;
-      }
-      case "Tab": {
-        if (!this.end(true) || this.writeNext(edit.cell, event.shiftKey)) break;
-        // Behind the last value it leads out of the grid.
-        event.stopPropagation();
-        return;
-      }
-      case "Home":
-      case "End":
-      case "F2": {
-        edit.hasCaret = true;
-        return;
-      }
-      case "ArrowDown":
-      case "ArrowLeft":
-      case "ArrowRight":
-      case "ArrowUp": {
-        // Once the text is taken, they lead on from the cell like from any other.
-        if (!edit.isWritten || edit.hasCaret || this.end(true)) return;
-        break;
-      }
-      default:
-        return;
-    }
+    const { key, shiftKey } = event;
+    edit.hasCaret ||= /^(Home|End|F2)$/.test(key);
+    const isForText = edit.isWritten && !edit.hasCaret && key.startsWith("Arrow");
+    if (key === "Escape") this.end(false);
+    else if (key === "Enter" && !shiftKey) this.end(true, true);
+    else if (key !== "Tab" && !isForText) return;
+    // Once the text is taken, the key leads on from the cell as from any other, and perhaps out of the grid.
+    else if (this.end(true) && (isForText || !this.writeNext(edit.cell, shiftKey))) return;
     event.preventDefault();
     event.stopPropagation();
   };
@@ -371,7 +344,10 @@ export class CellEditor {
       ? [...cells.slice(0, index).reverse(), ...further.reverse()]
       : [...cells.slice(index + 1), ...further];
     const found = next.find((other) => this.cells.canEdit(other));
-    return found !== undefined && this.write(found);
+    if (!found) return false;
+    const text = this.cells.textOf(found);
+    this.write(found, text, text);
+    return true;
   }
 }
 

@@ -62,7 +62,7 @@ it.each<[ColumnKind, string, string]>([
   ["date", "２０３１－１２－２４", "2031-12-24"],
   ["date", new Date(2031, 3, 1).toLocaleDateString(), "2031-04-01"],
   ["date", "2031-12-24 00:00:00", "2031-12-24"],
-  ["dateTime", "2031-12-24", "2031-12-24 00:00"],
+  ["dateTime", "2031-12-24", "2031-12-24"],
   ["dateTime", "20311224 9:15", "2031-12-24 09:15"],
   ["dateTime", "2031-12-24T10:15:30.123456", "2031-12-24 10:15:30.123456"],
   ["dateTime", `${new Date(2031, 11, 24).toLocaleDateString()} 9:15 pm`, "2031-12-24 21:15"],
@@ -91,14 +91,6 @@ it.each<[ColumnKind, string]>([
   ["time", "9:75"],
 ])("refuses a %s that is typed as %s, with an example", (kind, typed) => {
   expect(() => readTyped(typed, kind, "")).toThrow(/as in .*[:-]/);
-});
-
-it.each([
-  ["2031-12-24T10:15:00Z", "2031-12-25T10:15:00Z", "2031-12-25T10:15:00Z"],
-  ["0000-00-00", "2031-12-24", "2031-12-24 00:00"],
-  [1924255800, "1924255801", 1924255801],
-])("changes %j, which SQLite has as a date, in its own form", (previous, typed, value) => {
-  expect(readTyped(typed, "dateTime", previous)).toBe(value);
 });
 
 it.each([

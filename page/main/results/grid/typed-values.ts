@@ -46,10 +46,11 @@ export function readTyped(text: string, kind: ColumnKind, previous: unknown): un
       return readNumber(text, previous);
     case "date":
     case "dateTime":
-    case "time":
-      return isNumericValue(previous)
-        ? readNumber(text, previous)
-        : readMoment(text, kind, previous);
+    case "time": {
+      const moment = momentOf(text, kind);
+      if (!moment) throw new Error(`Type ${moments[kind]}.`);
+      return String(previous).includes("T") ? moment.replace(" ", "T") : moment;
+    }
     default:
       return text;
   }
@@ -61,40 +62,34 @@ const moments = {
   time: "a time, as in 15:30",
 };
 
-function readMoment(text: string, kind: keyof typeof moments, previous: unknown): string {
-  const moment = momentOf(text, kind);
-  if (moment) return String(previous).includes("T") ? moment.replace(" ", "T") : moment;
-  // SQLite keeps any text as a date. Whoever changes one has written it so.
-  if (previous && !momentOf(String(previous), kind)) return text;
-  throw new Error(`Type ${moments[kind]}.`);
-}
-
 /** As databases write it. Nothing when the text doesn't say one. */
 function momentOf(text: string, kind: ColumnKind): string | undefined {
   const typed = plain(text);
   if (kind === "time") return timeOf(typed);
-  const withSeparators = typed.replace(/^(\d{4})(\d\d)(\d\d)(?!\d)/, "$1-$2-$3");
-  const [, first, separator, second, third, clock = "00:00"] = day.exec(withSeparators) ?? [];
-  const isYearFirst = first?.length === 4;
-  // Where 1.4.2031 is written, it is a day in April, and 1/4/2031 is one in January.
-  if (!isYearFirst && separator !== ownSeparator) return undefined;
-  const order = isYearFirst ? dateParts : ownOrder;
-  const [year, month, dayOfMonth] = dateParts.map(
-    (part) => [first, second, third][order.indexOf(part)],
-  );
-  const date = [year, month.padStart(2, "0"), dayOfMonth.padStart(2, "0")].join("-");
-  // Of no other month, and not in the year 27.
-  const known = new Date(Date.UTC(Number(year), Number(month) - 1, Number(dayOfMonth)));
-  const time = timeOf(clock);
-  if (date !== known.toISOString().slice(0, 10) || !time || !/^([01]\d|2[0-3]):/.test(time))
-    return undefined;
-  return kind === "date" ? date : `${date} ${time}`;
+  const [day, clock] = typed.split(/[T ]+(?=\d+:)/);
+  const date = dateOf(day);
+  if (kind === "date" || clock === undefined) return date;
+  const time = timeOf(clock) ?? "";
+  return date && /^([01]\d|2[0-3]):/.test(time) ? `${date} ${time}` : undefined;
 }
 
-const day = /^(\d{1,4})([-/.]) ?(\d\d?)\2 ?(\d{1,4})\.?(?:[T ]+(.+))?$/;
-const dateParts = ["year", "month", "day"];
+/** Year first, or in the order and with the separator of the user's language: 1.4.2031 can be a day in April. */
+function dateOf(text: string): string | undefined {
+  const withSeparators = text.replace(/^(\d{4})(\d\d)(\d\d)$/, "$1-$2-$3");
+  const [, first, separator, second, third] =
+    /^(\d{1,4})([-/.]) ?(\d\d?)\2 ?(\d{1,4})\.?$/.exec(withSeparators) ?? [];
+  const isYearFirst = first?.length === 4;
+  if (!isYearFirst && separator !== ownSeparator) return undefined;
+  const order = isYearFirst ? dateParts : ownOrder;
+  const [year, month, day] = dateParts.map((part) =>
+    [first, second, third][order.indexOf(part)].padStart(2, "0"),
+  );
+  const known = new Date(Date.UTC(Number(year), Number(month) - 1, Number(day))).toISOString();
+  // Another one comes of February 30th, and of the year 27.
+  return known.startsWith(`${year}-${month}-${day}T`) ? `${year}-${month}-${day}` : undefined;
+}
 
-/** Of the user's language. */
+const dateParts = ["year", "month", "day"];
 const ownParts = new Intl.DateTimeFormat().formatToParts();
 const ownOrder = ownParts
   .map(({ type }) => type as string)
