@@ -321,7 +321,9 @@ export class CellEditor {
     const { edit } = this;
     // Input methods have their own keys. Others end what was composed, as Tab behind an accent without a letter.
     if (!edit || event.keyCode === 229) return;
-    const { key, shiftKey } = event;
+    const { ctrlKey, key, metaKey, shiftKey } = event;
+    // A notebook around the results would undo and select in itself.
+    if (edit.isWritten && (ctrlKey || metaKey) && /^[ayz]$/i.test(key)) event.stopPropagation();
     edit.hasCaret ||= /^(Home|End|F2)$/.test(key);
     const isForText = edit.isWritten && !edit.hasCaret && key.startsWith("Arrow");
     if (key === "Escape") this.end(false);
