@@ -299,15 +299,17 @@ it.each<[string, DataType, unknown, string, unknown]>([
   },
 );
 
-it("refuses a date with half of its parts, or of the year 27", async () => {
-  showValues(DataType.Date, ["2026-03-14", null]);
+it.each([
+  ["half of its parts", null, "12"],
+  ["the year 27", "2026-03-14", "{ArrowRight}{ArrowRight}27"],
+  ["another order than its parts", "2026-03-14", "2031-12-24"],
+])("refuses a date with %s in its control", async (_, former, typed) => {
+  showValues(DataType.Date, [former]);
   await cell("10").click();
-  await userEvent.keyboard("{ArrowRight}{Enter}{ArrowRight}{ArrowRight}27{Enter}");
-  await expect.element(page.getByRole("alert")).toHaveTextContent("as in 2031-12-24");
-  await userEvent.keyboard("{Escape}{ArrowDown}{Enter}12{Enter}");
+  await userEvent.keyboard(`{ArrowRight}{Enter}${typed}{Enter}`);
   await expect.element(page.getByRole("alert")).toHaveTextContent("Parts of the date or time");
   await userEvent.keyboard("{Escape}");
-  expect(values()).toEqual(["2026-03-14", null]);
+  expect(values()).toEqual([former]);
 });
 
 it("takes a text by an arrow key, unless the user has gone into it", async () => {

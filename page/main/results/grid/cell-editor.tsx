@@ -134,10 +134,14 @@ export class CellEditor {
 
     const listening = new AbortController();
     const { signal } = listening;
+    const stop = () => {
+      element.removeAttribute("contenteditable");
+      listening.abort();
+    };
     const compose = () => {
       if (!this.edit) this.write(cell, "");
-      // Else the text would stand there all the same.
-      if (!this.edit) element.removeAttribute("contenteditable");
+      // The text would stand in a cell that cannot be changed.
+      if (!this.edit) stop();
     };
     const enterText = () => {
       if (this.edit) this.edit.hasCaret = true;
@@ -145,9 +149,7 @@ export class CellEditor {
     const leave = ({ relatedTarget }: FocusEvent) => {
       // A control moves the focus inside, and another window takes it for a while.
       const isInside = element.contains(relatedTarget as Element | null);
-      if (isInside || !document.hasFocus() || !this.end(true)) return;
-      element.removeAttribute("contenteditable");
-      listening.abort();
+      if (!isInside && document.hasFocus() && this.end(true)) stop();
     };
     element.addEventListener("beforeinput", (event) => this.handleText(event, cell), { signal });
     element.addEventListener("compositionstart", compose, { signal });
@@ -171,13 +173,14 @@ export class CellEditor {
     if (!edit) return true;
     const { cell, firstText, host, isTouched, previous, text } = edit;
     // A date of which only some parts are typed is no text yet: its field tells of no change.
-    const isUnfinished = host.querySelector("input")?.validity.badInput;
+    const { badInput, rangeUnderflow } = host.querySelector("input")?.validity ?? {};
     // An empty text in place of nothing has to be confirmed.
-    const isMeant = isUnfinished || (isTouched && (isConfirmed || text + firstText !== ""));
+    const isMeant = badInput || (isTouched && (isConfirmed || text + firstText !== ""));
     let accepted: { value: unknown } | undefined;
     try {
       if (isAccepted && isMeant) {
-        if (isUnfinished) throw new Error("Parts of the date or time are missing or wrong.");
+        if (badInput || rangeUnderflow)
+          throw new Error("Parts of the date or time are missing or wrong.");
         const value = this.cells.read(text, cell);
         if (!this.cells.isSame(value, cell, isConfirmed)) accepted = { value };
       }
@@ -224,8 +227,7 @@ export class CellEditor {
   }
 
   private draw(): void {
-    const { edit } = this;
-    if (!edit) return;
+    const edit = this.edit!;
     const { cell, isWritten, problem, text } = edit;
     const change = (changed: string, isFinal?: boolean) => {
       if (this.edit === edit) this.change(changed, isFinal);
@@ -249,13 +251,12 @@ export class CellEditor {
 
   private focus(): void {
     const { cell, host } = this.edit!;
-    const field = host.querySelector<HTMLElement>("textarea, input, [tabindex]");
-    const element = field ?? cell.getElement();
+    const control = host.querySelector<HTMLElement>("textarea, input, [tabindex]");
+    const element = control ?? cell.getElement();
     if (document.activeElement === element) return;
     element.focus();
-    const written = writtenIn(host);
-    if (!written) return;
-    getSelection()?.selectAllChildren(written);
+    if (control) return;
+    getSelection()?.selectAllChildren(writtenIn(host)!);
     getSelection()?.collapseToEnd();
   }
 
@@ -277,15 +278,10 @@ export class CellEditor {
   private handleText(event: InputEvent, cell: CellComponent): void {
     const { data, inputType } = event;
     const { edit } = this;
-    if (edit) {
-      // With no letter left, the browser would delete the field itself.
-      const isEmpty = edit.isWritten && edit.text === "";
-      if (isEmpty && inputType.startsWith("delete")) event.preventDefault();
-      return;
-    }
-    // What the cell shows is no text to be changed.
-    event.preventDefault();
-    if (inputType === "insertText" && data) this.write(cell, data);
+    // What a cell shows is no text, and with no letter left the browser would delete the field itself.
+    const isEmpty = edit?.isWritten && edit.text === "";
+    if (!edit || (isEmpty && inputType.startsWith("delete"))) event.preventDefault();
+    if (!edit && inputType === "insertText" && data) this.write(cell, data);
   }
 
   /** In place of the whole value, it begins a text like a letter does. */

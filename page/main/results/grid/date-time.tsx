@@ -15,10 +15,13 @@ export interface DateTimeProperties extends ComponentProperties {
   onCancel?(event: KeyboardEvent, props: Readonly<DateTimeProperties>): void;
 }
 
-/** Without it, the field would take six digits for a year. */
-const last: Partial<Record<DateTimeInputType, string>> = {
-  [DateTimeInputType.Date]: "9999-12-31",
-  [DateTimeInputType.DateTime]: "9999-12-31T23:59:59",
+/**
+ * Of a date. With more than four digits for the year, the field would wait for them, and where the year comes
+ * last, it takes 2031-12-24 for a day of 1224.
+ */
+const limits: Partial<Record<DateTimeInputType, { min: string; max: string }>> = {
+  [DateTimeInputType.Date]: { min: "1583-01-01", max: "9999-12-31" },
+  [DateTimeInputType.DateTime]: { min: "1583-01-01T00:00", max: "9999-12-31T23:59:59" },
 };
 
 /** The browser's field for a date, a time or both. */
@@ -51,7 +54,7 @@ export class DateTime extends ComponentBase<DateTimeProperties> {
         type={type}
         // With seconds.
         step={1}
-        max={last[type]}
+        {...limits[type]}
         className={this.getEffectiveClassNames(["dateTime"])}
         value={value}
         spellCheck={spellCheck}
