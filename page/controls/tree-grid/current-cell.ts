@@ -56,8 +56,8 @@ function nextCell(
 export class CurrentCell {
   /** By its row, which sorting moves. */
   private current?: { row: RowComponent; column: number };
-  /** What Escape has left. */
-  private former?: { row: RowComponent; column: number };
+  /** After Escape, the next Tab leads out of the cells. */
+  private isLeaving = false;
   /** The rows' scroll area: the Tab stop while no cell is current. */
   private readonly area: HTMLElement;
   private readonly headers: HeaderKeys;
@@ -116,7 +116,8 @@ export class CurrentCell {
     // Coming back by Shift+Tab must not meet the area once more.
     area.addEventListener("focusin", ({ target }) => {
       area.tabIndex = target === area ? 0 : -1;
-      this.adopt(target as Element);
+      if (target === area) this.focus();
+      else this.adopt(target as Element);
     });
     area.addEventListener("focusout", () => {
       area.tabIndex = 0;
@@ -183,12 +184,8 @@ export class CurrentCell {
 
   /** Where arrows begin without a current cell: in view, and not at the top of a thousand rows. */
   private get start(): CellPlace {
-    const { column = 0, row: left } = this.former ?? {};
-    const row = left?.getElement().isConnected ? left : this.grid.getRows("visible")[0];
-    return {
-      row: row ? positionOf(row) - 1 : 0,
-      column: Math.min(column, this.columns.length - 1),
-    };
+    const [row] = this.grid.getRows("visible");
+    return { row: row ? positionOf(row) - 1 : 0, column: 0 };
   }
 
   /** The cell that scrolling has taken out of view, while the rows have its focus. */
@@ -210,6 +207,7 @@ export class CurrentCell {
   }
 
   private focus(): void {
+    this.isLeaving = false;
     const { cell } = this;
     const isDrawn = cell?.getRow().getElement().isConnected && cell.getElement().isConnected;
     const element = isDrawn ? cell.getElement() : this.area;
@@ -251,24 +249,11 @@ export class CurrentCell {
       return;
     }
 
-    const isFirst = key === KeyboardKeys.ArrowUp && this.place?.row === 0;
-    if (isFirst && !shiftKey && !isCommandKey(event) && this.enterHeader()) {
-      event.preventDefault();
-      return;
-    }
-
     // What is typed or pasted is meant for the cell, which takes it from here.
     const isText = key.length === 1 && (!isCommandKey(event) || key === "v");
     if (isText && this.cellOutOfView) this.goTo(this.cellOutOfView);
 
-    const { hasTabInCells } = this.options();
-    if (hasTabInCells && event.key === KeyboardKeys.Escape && this.current) {
-      this.former = this.current;
-      this.current = undefined;
-      this.focus();
-      return;
-    }
-    if (event.key === KeyboardKeys.Tab && !hasTabInCells) return;
+    if (key === KeyboardKeys.Escape) this.isLeaving = true;
 
     const rowHeight = this.cell?.getElement().offsetHeight || 24;
     const size = {
@@ -277,8 +262,14 @@ export class CurrentCell {
       page: Math.max(1, Math.floor(this.area.clientHeight / rowHeight) - 1),
     };
     const { place } = this;
-    const next = place ? nextCell(event, place, size) : this.start;
-    if (!next || size.rows === 0 || (!place && !event.key.startsWith("Arrow"))) return;
+    const isOut = key === KeyboardKeys.Tab && (this.isLeaving || !this.options().hasTabInCells);
+    const next = isOut ? undefined : place ? nextCell(event, place, size) : this.start;
+    if (!next || size.rows === 0 || (!place && !key.startsWith("Arrow"))) {
+      // The headers come before the cells.
+      const isBack = key === KeyboardKeys.Tab && shiftKey && place;
+      if (isBack && this.enterHeader()) event.preventDefault();
+      return;
+    }
     event.preventDefault();
     if (shiftKey && key !== KeyboardKeys.Tab && place) this.selectRows(place.row, next.row);
     else this.anchor = undefined;

@@ -470,7 +470,7 @@ describe("by keyboard", () => {
     expect(current()).toBe(second);
     await userEvent.keyboard("{Escape}{Tab}");
     expect(document.activeElement).toBe(next);
-    await userEvent.keyboard("{Shift>}{Tab}{/Shift}{ArrowUp}");
+    await userEvent.keyboard("{Shift>}{Tab}{/Shift}{Escape}{ArrowLeft}{ArrowUp}{ArrowRight}");
     expect(current()).toBe(second);
     next.remove();
   });
@@ -497,12 +497,12 @@ describe("by keyboard", () => {
   });
 
   test.each([
-    ["cells", { hasCurrentCell: true }],
-    ["rows", { selectionType: SelectionType.Single }],
-  ])("go from %s to the headers and sort there", async (_, options) => {
+    ["cells", { hasCurrentCell: true }, "{Shift>}{Tab}{/Shift}"],
+    ["rows", { selectionType: SelectionType.Single }, "{ArrowUp}"],
+  ])("go from %s to the headers and sort there", async (_, options, way) => {
     const { area, host } = await show({ tableData: numbered(3), options });
     const first = () => host.querySelector(".tabulator-row")!.textContent;
-    await userEvent.keyboard("{Tab}{ArrowDown}{ArrowUp}{ArrowRight}{Enter}{Enter}");
+    await userEvent.keyboard(`{Tab}{ArrowDown}${way}{ArrowRight}{Enter}{Enter}`);
     expect([document.activeElement?.ariaSort, first()]).toEqual(["descending", "r3row 3"]);
     await userEvent.keyboard("{ArrowDown}");
     expect(area.contains(document.activeElement)).toBe(true);
