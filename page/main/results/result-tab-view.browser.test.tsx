@@ -138,7 +138,7 @@ it("tells NULL from an empty text, also to those who can't see it", async () => 
 });
 
 it("keeps the focus in its cell while changes are applied", async () => {
-  await type("row 2", "new{Enter}{Control>}{Enter}{/Control}");
+  await type("row 2", "new{Control>}{Enter}{/Control}");
   await expect.element(page.getByText("1 row updated")).toBeVisible();
   await userEvent.keyboard("{ArrowDown}");
   await expect.element(cell("row 3")).toHaveFocus();
@@ -168,7 +168,7 @@ it("takes its word back that all is committed when the next changes are applied"
 
 it("keeps the focus in its row when what was applied gives that another place", async () => {
   await page.getByRole("columnheader", { name: "name" }).click();
-  await type("row 2", "z{Enter}{Control>}{Enter}{/Control}");
+  await type("row 2", "z{Control>}{Enter}{/Control}");
   await expect.element(page.getByText("1 row updated")).toBeVisible();
   await expect.poll(texts).toEqual(["row 1", "row 3", "row 4", "row 5", "z"]);
   await expect.element(cell("z")).toHaveFocus();
@@ -178,14 +178,13 @@ it("takes what is typed or pasted for the cell that has the focus, which a new r
   await cell("row 2").click();
   await userEvent.keyboard("new{Enter}");
   await expect.element(cell("new")).toBeVisible();
-  await userEvent.keyboard("{ArrowDown}");
   // As spreadsheets copy a cell.
   paste("whole\r\n");
   await userEvent.keyboard("{Enter}");
   expect(set.rows[2][1]).toBe("whole");
   paste('"Two ""lines"",\n""quoted"""\r\n');
   await userEvent.keyboard("{Enter}");
-  expect(set.rows[2][1]).toBe('Two "lines",\n"quoted"');
+  expect(set.rows[3][1]).toBe('Two "lines",\n"quoted"');
   // With a picture on the clipboard the browser would delete the value.
   expect(paste("")).toBe(false);
   await userEvent.keyboard("{Escape}");
@@ -254,7 +253,7 @@ it.each<[string, DataType, unknown, string, unknown]>([
   ],
   ["row of bytes", DataType.Varbinary, "QQ==", "0x42", "Qg=="],
 ])(
-  "writes a %s that is typed at once into its own cell, whatever key ends it",
+  "writes a %s that is typed into its own cell, whatever key ends it, also when that was opened",
   async (_, type, former, typed, value) => {
     const pair = [column("1", "a", type), column("2", "b", type)];
     const rows = [10, 11, 12, 13].map((id) => ({ 0: id, 1: former, 2: former }));
@@ -264,7 +263,7 @@ it.each<[string, DataType, unknown, string, unknown]>([
     );
     await cell("10").click();
     await userEvent.keyboard(
-      `{ArrowRight}${typed}{ArrowDown}${typed}{Enter}{ArrowDown}${typed}{Escape}{ArrowDown}` +
+      `{ArrowRight}{Enter}${typed}{ArrowDown}${typed}{Enter}{Enter}${typed}{Escape}{ArrowDown}` +
         `${typed}{Tab}${typed}{ArrowUp}${typed}{Shift>}{Tab}{/Shift}{Enter}`,
     );
     await expect
@@ -282,13 +281,12 @@ it.each<[string, DataType, unknown, string, unknown]>([
   ["text", DataType.Varchar, "old", "{End}er", "older"],
   ["number", DataType.Int, 1, "{ArrowUp}{ArrowUp}", 3],
   ["amount", DataType.Decimal, "1.50", "{End}5", "1.505"],
-  ["truth", DataType.Boolean, 1, "false", 0],
   ["truth", DataType.Boolean, 1, "{ArrowDown}", 0],
   ["day", DataType.Date, "2026-03-14", "{ArrowRight}{ArrowUp}", "2026-03-15"],
-  ["time", DataType.Time, "10:00:00", "0815", "08:15:00"],
+  ["time", DataType.Time, "10:00:00", "{ArrowRight}15", "10:15:00"],
   ["row of bytes", DataType.Varbinary, "QQ==", "{End}42", "QUI="],
 ])(
-  "opens a %s in its control, which has the keys that it has elsewhere",
+  "opens a %s in its control, for those who begin with the keys of this",
   async (_, type, former, keys, value) => {
     showValues(type, [former]);
     await cell("10").click();
@@ -300,9 +298,8 @@ it.each<[string, DataType, unknown, string, unknown]>([
 );
 
 it.each([
-  ["half of its parts", null, "12"],
+  ["half of its parts", null, "{ArrowUp}"],
   ["the year 27", "2026-03-14", "{ArrowRight}{ArrowRight}27"],
-  ["another order than its parts", "2026-03-14", "2031-12-24"],
 ])("refuses a date with %s in its control", async (_, former, typed) => {
   showValues(DataType.Date, [former]);
   await cell("10").click();
@@ -317,7 +314,7 @@ it("takes a text by an arrow key, unless the user has gone into it", async () =>
   await cell("one").click();
   const lineBreak = "{Shift>}{Enter}{/Shift}";
   await userEvent.keyboard(`a${lineBreak}b{ArrowDown}c{ArrowLeft}{ArrowRight}{ArrowDown}`);
-  await userEvent.keyboard("13{Home}{ArrowRight}2{ArrowLeft}{ArrowLeft}0{Enter}{ArrowDown}");
+  await userEvent.keyboard("13{Home}{ArrowRight}2{ArrowLeft}{ArrowLeft}0{Enter}");
   await userEvent.keyboard("ac");
   await page.getByText("ac", { exact: true }).click({ position: { x: 2, y: 8 } });
   await userEvent.keyboard("{ArrowRight}b{Enter}");
@@ -332,7 +329,7 @@ it("keeps what stands in a cell when nothing was written there after all", async
   expect(values()).toEqual([null, "two\n", "threes"]);
   // Behind its last line.
   await cell("11").click();
-  await userEvent.keyboard("11{Tab}{End}{Backspace}{Enter}{ArrowUp}c{Backspace}{Enter}");
+  await userEvent.keyboard("11{Tab}{End}{Backspace}{Enter}{ArrowUp}{ArrowUp}c{Backspace}{Enter}");
   expect(values()).toEqual(["", "two", "threes"]);
 });
 
@@ -352,7 +349,7 @@ it("takes the first letter from an input method, and goes on in the same field",
   await cdp().send("Input.insertText", { text: "글" });
   await userEvent.keyboard("{Shift>}{Enter}{/Shift}1{Enter}");
   await expect.poll(() => set.rows[1][1]).toBe("한글\n1");
-  await userEvent.keyboard("{Backspace}{ArrowDown}");
+  await userEvent.keyboard("{Backspace}");
   await expect.element(cell("row 3")).toHaveFocus();
 
   // Given up, and then a text that comes at once, as from a list of signs.
@@ -376,7 +373,7 @@ it("takes the first letter from an input method, and goes on in the same field",
 
 it("shows a text in one line while it is typed, beside the headers of its columns", async () => {
   await type("row 2", "some more words than there were");
-  const field = document.querySelector<HTMLElement>(".cellEditorHost textarea")!;
+  const field = document.querySelector<HTMLElement>(".writtenText")!;
   expect(field.offsetHeight).toBeLessThan(30);
   const area = document.querySelector(".resultGrid .tabulator-tableholder")!;
   expect(area.scrollWidth).toBe(area.clientWidth);
@@ -480,7 +477,7 @@ it("types into a cell that was scrolled out of view, and keeps a text there that
   await expect.element(cell("row 66")).toBeVisible();
   await userEvent.keyboard("77{Enter}");
   expect([set.rows[0][0], area.scrollTop]).toEqual([77, 0]);
-  await userEvent.keyboard("12a");
+  await userEvent.keyboard("{ArrowUp}12a");
   scrollAway();
   await expect.element(page.getByRole("alert")).toBeVisible();
   await userEvent.keyboard("{Backspace}{Enter}");
@@ -509,7 +506,7 @@ it("loses no key that comes right behind the one that ends an edit", async () =>
   await type("row 2", "new");
   const enter = { key: "Enter", bubbles: true, cancelable: true };
   document.activeElement!.dispatchEvent(new KeyboardEvent("keydown", enter));
-  expect(document.activeElement).toHaveTextContent(/^new$/);
+  expect(document.activeElement).toHaveTextContent(/^row 3$/);
 });
 
 it("edits the row that is seen when the rows are sorted, and gives new grids the same look", async () => {
@@ -649,7 +646,7 @@ it("records nothing of an edit that is cancelled or changes nothing", async () =
 });
 
 it("takes a change back when the former value is typed again", async () => {
-  await type("row 2", "new{Enter}newer{Enter}");
+  await type("row 2", "new{Enter}{ArrowUp}newer{Enter}");
   await type("row 3", "other{Enter}");
   await type("newer", "row 2{Enter}");
   expect([...set.editing!.rowChanges.keys()]).toEqual([2]);
@@ -679,13 +676,13 @@ it("takes no part of what was typed for the whole", async () => {
   await userEvent.keyboard("12a{Enter}");
   await expect.element(page.getByRole("alert")).toHaveTextContent("Type a number");
   await cell("row 4").click();
-  expect(document.activeElement).toHaveValue("12a");
+  expect(document.activeElement).toHaveTextContent(/^12a/);
   await userEvent.keyboard("{Escape}");
   expect(set.editing?.rowChanges.size ?? 0).toBe(0);
 
   await userEvent.dblClick(document.querySelector("[tabulator-field='3'][role=gridcell]")!);
   await userEvent.keyboard("10{Tab}");
-  await expect.element(page.getByRole("alert")).toHaveTextContent("Parts of the date or time");
+  await expect.element(page.getByRole("alert")).toHaveTextContent("Type a time, as in 15:30.");
 });
 
 it("changes the case of texts, and leaves bytes alone and what is so already", async () => {
@@ -798,7 +795,7 @@ it("copies the value of a cell as it is shown, and several selected rows", async
     await userEvent.keyboard("{Control>}c{/Control}");
     return promise;
   };
-  await type("row 1", 'a{Shift>}{Enter}{/Shift}"b"{Enter}');
+  await type("row 1", 'a{Shift>}{Enter}{/Shift}"b"{Enter}{ArrowUp}');
   expect(await copied()).toBe('a\n"b"');
   await page.getByRole("gridcell", { name: "0x41" }).first().click();
   expect(await copied()).toBe("0x41");

@@ -49,8 +49,8 @@ interface Edit {
   isTouched: boolean;
   /** As a text in the cell itself, and not in a control. */
   isWritten: boolean;
-  /** The user has gone into the text: the arrow keys move the caret. */
-  hasCaret: boolean;
+  /** The user has gone into the text or the control, which has all keys then. */
+  isEntered: boolean;
   /** Why the text was not taken. */
   problem?: string;
   over: PromiseWithResolvers<void>;
@@ -59,9 +59,9 @@ interface Edit {
 }
 
 /**
- * There are two ways into a cell. Whatever is written there begins a text in its place, the same for all kinds
- * of values, which the arrow keys take like Enter and Tab. Opened, the cell shows the control for its kind, with
- * all keys that this has elsewhere. Each edit ends once, whatever ends it.
+ * All that is typed begins a text in place of the value, the same for all kinds, which the arrow keys take like
+ * Enter and Tab. A cell that is opened shows the control for its kind, for those who begin with the keys of this
+ * or with the pointer. Each edit ends once, whatever ends it.
  */
 export class CellEditor {
   private edit?: Edit;
@@ -92,7 +92,7 @@ export class CellEditor {
       text,
       isTouched,
       isWritten,
-      hasCaret: false,
+      isEntered: false,
       over: Promise.withResolvers(),
       store,
       restore: () => restore(previous),
@@ -144,7 +144,7 @@ export class CellEditor {
       if (!this.edit) stop();
     };
     const enterText = () => {
-      if (this.edit) this.edit.hasCaret = true;
+      if (this.edit) this.edit.isEntered = true;
     };
     const leave = ({ relatedTarget }: FocusEvent) => {
       // A control moves the focus inside, and another window takes it for a while.
@@ -156,6 +156,7 @@ export class CellEditor {
     element.addEventListener("paste", (event) => this.handlePaste(event, cell), { signal });
     element.addEventListener("input", this.handleInput, { signal });
     element.addEventListener("pointerdown", enterText, { signal });
+    element.addEventListener("keydown", this.handleFirstKey, { capture: true, signal });
     // Behind React's own listener, so that the control has its say first.
     element.addEventListener("keydown", this.handleKeys, { signal });
     element.addEventListener("focusout", leave, { signal });
@@ -313,6 +314,18 @@ export class CellEditor {
     if (!isSeen) this.end(true);
   };
 
+  private readonly handleFirstKey = (event: KeyboardEvent): void => {
+    const { edit } = this;
+    const { altKey, ctrlKey, key, keyCode, metaKey } = event;
+    if (!edit || edit.isWritten || edit.isTouched || edit.isEntered || keyCode === 229) return;
+    if (/^\S$/.test(key) && !altKey && !ctrlKey && !metaKey) {
+      event.preventDefault();
+      event.stopPropagation();
+      this.end(false);
+      this.write(edit.cell, key);
+    } else edit.isEntered = /^(Arrow|Backspace|Delete|End|F2|Home|Page)/.test(key);
+  };
+
   private readonly handleKeys = (event: KeyboardEvent): void => {
     const { edit } = this;
     // Input methods have their own keys. Others end what was composed, as Tab behind an accent without a letter.
@@ -320,11 +333,13 @@ export class CellEditor {
     const { ctrlKey, key, metaKey, shiftKey } = event;
     // A notebook around the results would undo and select in itself.
     if (edit.isWritten && (ctrlKey || metaKey) && /^[ayz]$/i.test(key)) event.stopPropagation();
-    edit.hasCaret ||= /^(Home|End|F2)$/.test(key);
-    const isForText = edit.isWritten && !edit.hasCaret && key.startsWith("Arrow");
+    edit.isEntered ||= /^(Home|End|F2)$/.test(key);
+    const isForText = edit.isWritten && !edit.isEntered && key.startsWith("Arrow");
     if (key === "Escape") this.end(false);
-    else if (key === "Enter" && !shiftKey) this.end(true, true);
-    else if (key !== "Tab" && !isForText) return;
+    else if (key === "Enter" && !shiftKey) {
+      const below = edit.isWritten && edit.cell.getRow().getNextRow();
+      if (this.end(true, true) && below) this.cells.goTo(below.getCell(edit.cell.getField()));
+    } else if (key !== "Tab" && !isForText) return;
     // Once the text is taken, the key leads on from the cell as from any other, and perhaps out of the grid.
     else if (this.end(true) && (isForText || !this.writeNext(edit.cell, shiftKey))) return;
     event.preventDefault();

@@ -38,7 +38,7 @@ export function readTyped(text: string, kind: ColumnKind, previous: unknown): un
     case "boolean": {
       const named = ["false", "true"].findIndex((name) => name.startsWith(text.toLowerCase()));
       // The dialog for whole values shows the number.
-      return named < 0 ? readNumber(text, previous) : named;
+      return named < 0 ? readNumber(text, previous, "true or false") : named;
     }
     case "integer":
     case "number":
@@ -114,12 +114,12 @@ const number = /^[-+]?(\d+\.?\d*|\.\d+)(e[-+]?\d+)?$/i;
  * SQLite has columns that keep a number or a text as what they were given: a number stays one, and so
  * does a text. Servers send decimals as texts, which can have more digits than a number.
  */
-function readNumber(text: string, previous: unknown): unknown {
+function readNumber(text: string, previous: unknown, wanted = "a number, as in 1234.5"): unknown {
   const typed = plain(text);
   if (!number.test(typed)) {
     if (typeof previous === "string" && !number.test(previous)) return text;
     // SQLite would keep "1,75" as a text, which no sum counts.
-    throw new Error("Type a number, as in 1234.5.");
+    throw new Error(`Type ${wanted}.`);
   }
   if (typeof previous === "string") return typed;
   const isExact = /^\D?\d+$/.test(typed) || typed.replace(/\D/g, "").length <= 15;
