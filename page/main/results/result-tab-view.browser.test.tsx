@@ -605,6 +605,14 @@ it("gives what is typed while rows are on their way again to the row that it was
   expect(warnings).toEqual(["The row that this was typed into can no longer be found: gone"]);
 });
 
+it("applies what was begun while rows were on their way, too, when they are there", async () => {
+  set.startReading();
+  await type("row 2", "begun");
+  set.isReading = false;
+  await userEvent.keyboard("{Control>}{Enter}{/Control}");
+  await expect.poll(() => committed?.rowChanges.get(1)?.changes[0].value).toBe("begun");
+});
+
 it("keeps what is typed in its column when the rows come again with others", async () => {
   set.startReading();
   await type("row 4", "ne");
