@@ -365,6 +365,12 @@ it("takes the first letter from an input method, and goes on in the same field",
   await userEvent.keyboard("n{ArrowDown}b{Enter}");
   await expect.poll(texts).toEqual(["row 1", "한글 1", "ét", "án", "b"]);
 
+  await userEvent.keyboard("{ArrowUp}{ArrowUp}{Enter}");
+  await compose("é");
+  await cdp().send("Input.insertText", { text: "é" });
+  await userEvent.keyboard("s{ArrowDown}c{Enter}");
+  await expect.poll(texts).toEqual(["row 1", "한글 1", "és", "c", "b"]);
+
   // An accent that has found no letter.
   await compose("´");
   await userEvent.keyboard("{Tab}42{Enter}");
@@ -383,7 +389,7 @@ it("shows all lines of a text that is opened in the last row", async () => {
   set.add({ rows: [...rows(6, 20), { ...rows(26, 1)[0], 1: "line\n".repeat(7) }] });
   await cell("26").click();
   await userEvent.keyboard("{ArrowRight}{Enter}");
-  const [area, field] = [".resultGrid .tabulator-tableholder", "textarea"].map((name) =>
+  const [area, field] = [".resultGrid .tabulator-tableholder", ".writtenText"].map((name) =>
     document.querySelector(name)!.getBoundingClientRect(),
   );
   expect(field.height).toBeGreaterThan(100);
@@ -406,7 +412,7 @@ it.each([
   };
   expect(placeOf(0) < placeOf(text.length - 1)).toBe(isFromLeft);
   await userEvent.keyboard("{Enter}");
-  const field = document.querySelector(".cellEditorHost textarea")!;
+  const field = document.querySelector(".writtenText")!;
   expect(getComputedStyle(field).unicodeBidi).toBe(isFromLeft ? "normal" : "plaintext");
 });
 

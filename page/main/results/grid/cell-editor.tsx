@@ -24,7 +24,7 @@ export interface EndedEdit {
 
 /** What the owner of the cells knows of them. */
 export interface EditedCells {
-  /** For a cell that is opened. */
+  /** For a cell that is opened. Nothing for a text. */
   renderControl(view: ControlView): ReactNode;
   /** What the value is as a text. */
   textOf(cell: CellComponent): string;
@@ -81,9 +81,8 @@ export class CellEditor {
     const isTouched = text !== firstText;
     const host = document.createElement("div");
     host.className = "cellEditorHost";
-    if (!isWritten) host.contentEditable = "false";
     const previous = cell.getValue();
-    this.edit = {
+    const edit: Edit = {
       cell,
       host,
       root: createRoot(host),
@@ -97,9 +96,12 @@ export class CellEditor {
       store,
       restore: () => restore(previous),
     };
+    this.edit = edit;
     this.draw();
+    const field = writtenIn(host);
+    if (field) Object.assign(edit, { isWritten: true, isEntered: !isWritten });
+    else host.contentEditable = "false";
     onRendered(() => {
-      const field = writtenIn(host);
       if (field) {
         cell.getElement().ariaLabel = cell.getColumn().getDefinition().title;
         field.textContent = text.replace(/\n$/, "\n\n");
@@ -107,8 +109,7 @@ export class CellEditor {
         if (isTouched) getSelection()?.collapseToEnd();
       } else {
         this.focus();
-        // Whoever types at once replaces the value, or goes through the list.
-        host.querySelector<HTMLInputElement>("textarea, input")?.select();
+        host.querySelector("input")?.select();
         const enter = new KeyboardEvent("keydown", { key: "Enter", bubbles: true });
         host.querySelector("[role=combobox]")?.dispatchEvent(enter);
       }
@@ -233,13 +234,10 @@ export class CellEditor {
     const change = (changed: string, isFinal?: boolean) => {
       if (this.edit === edit) this.change(changed, isFinal);
     };
+    const control = !isWritten && this.cells.renderControl({ cell, text, change });
     const content = (
       <>
-        {isWritten ? (
-          <div className="writtenText" />
-        ) : (
-          this.cells.renderControl({ cell, text, change })
-        )}
+        {control || <div className="writtenText" />}
         {problem && (
           <div role="alert" className="cellProblem" contentEditable={false}>
             {problem}
@@ -252,7 +250,7 @@ export class CellEditor {
 
   private focus(): void {
     const { cell, host } = this.edit!;
-    const control = host.querySelector<HTMLElement>("textarea, input, [tabindex]");
+    const control = host.querySelector<HTMLElement>("input, [tabindex]");
     const element = control ?? cell.getElement();
     if (document.activeElement === element) return;
     element.focus();
@@ -282,6 +280,8 @@ export class CellEditor {
     // What a cell shows is no text, and with no letter left the browser would delete the field itself.
     const isEmpty = edit?.isWritten && edit.text === "";
     if (!edit || (isEmpty && inputType.startsWith("delete"))) event.preventDefault();
+    // Who writes over all of it begins anew.
+    if (edit?.isWritten && String(getSelection()) === edit.text) edit.isEntered = false;
     if (!edit && inputType === "insertText" && data) this.write(cell, data);
   }
 

@@ -1,6 +1,6 @@
 import type { ReactNode } from "react";
 import { DateTimeInputType, isNumericValue, TextAlignment } from "../../../base";
-import { Dropdown, DropdownItem, Input, UpDown } from "../../../controls";
+import { Dropdown, DropdownItem, UpDown } from "../../../controls";
 import type { ColumnKind } from "../../../controls/column-kinds";
 import type { ControlView } from "./cell-editor";
 import { DateTime } from "./date-time";
@@ -11,7 +11,7 @@ const moments: Partial<Record<ColumnKind, DateTimeInputType>> = {
   time: DateTimeInputType.Time,
 };
 
-/** The control for a value of that kind. What a special control cannot show gets a text field. */
+/** The control for a value of that kind. Nothing for texts, and for what it cannot show. */
 export function valueControl(kind: ColumnKind, { cell, change, text }: ControlView): ReactNode {
   const moment = moments[kind];
   const value = cell.getValue();
@@ -50,14 +50,5 @@ export function valueControl(kind: ColumnKind, { cell, change, text }: ControlVi
       />
     );
   }
-  return (
-    <Input
-      aria-label={name}
-      multiLine={kind === "text" || kind === "json"}
-      multiLineSwitchEnterKeyBehavior
-      spellCheck={false}
-      value={text}
-      onChange={(_event, { value: typed = "" }) => change(typed)}
-    />
-  );
+  return undefined;
 }
