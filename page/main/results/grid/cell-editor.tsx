@@ -314,6 +314,7 @@ export class CellEditor {
     if (!isSeen) this.end(true);
   };
 
+  /** Before the control: a letter begins a text as if nothing had been opened. */
   private readonly handleFirstKey = (event: KeyboardEvent): void => {
     const { edit } = this;
     const { altKey, ctrlKey, key, keyCode, metaKey } = event;
