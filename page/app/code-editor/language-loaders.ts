@@ -8,11 +8,15 @@ export interface LanguageDefinition {
   conf: languages.LanguageConfiguration;
 }
 
-/** Up to a sign outside of the texts of its line. Within a text, nothing is added to what is typed. */
-const behindTexts = /^(?:[^'"`]|'[^']*'|"[^"]*"|`[^`]*`)*.$/;
+/**
+ * Up to a sign outside of the texts and comments of its line. Within them nothing is added to what is typed, nor
+ * behind two quotes, where a third begins or ends a text of several lines.
+ */
+export const outsideTexts =
+  /^(?:(?!(?:--|#)\s|\/[/*])[^'"`]|'[^']*'|"[^"]*"|`[^`]*`)*.(?<!['"`]{3})$/;
 
 const pairs = ["()", "[]", "{}", "''", '""', "``"].map(([open, close]) => {
-  return { open, close, beforeText: behindTexts };
+  return { open, close, beforeText: outsideTexts };
 });
 
 const mixedKeys: languages.LanguageConfiguration = {

@@ -241,26 +241,45 @@ it.each([
   ["ostra", "SELECT (({Enter}1{Enter}), 2);", "SELECT ((\n    1\n), 2);"],
   ["sql", "({Enter}f({Enter}1{Enter}){Enter})", "(\n    f(\n        1\n    )\n)"],
   ["vyr", "f(() => {{Enter}a{Enter}});", "f(() => {\n    a\n});"],
+  ["vyr", "(SUM(CASE{Enter}1 END), 2)", "(SUM(CASE\n1 END), 2)"],
+  ["ostra", "({Enter}f((a,{Enter}b), 1){Enter})", "(\n    f((a,\n    b), 1)\n)"],
   // Others leave the end to the editor.
   ["vyr", "SELECT ({Enter}f(1)", "SELECT (\n    f(1)\n)"],
-  ["ostra", "SELECT ({Enter}-- 1) first{Enter}f(1)", "SELECT (\n    -- 1) first\n    f(1)\n)"],
+  ["vyr", "SELECT ({Enter}-- 1) first{Enter}f(1)", "SELECT (\n    -- 1) first\n    f(1)\n)"],
+  ["vyr", "f({Enter}1, # :){Enter}'a) b'", "f(\n    1, # :)\n    'a) b'\n)"],
   ["ostra", "SELECT ({Enter}':)',{Enter}f(1){Enter})", "SELECT (\n    ':)',\n    f(1)\n)"],
   ["ostra", "SELECT ({Enter}'('{Enter})", "SELECT (\n    '('\n)"],
   ["vyr", "SELECT f(a, ' (', b, '))')", "SELECT f(a, ' (', b, '))')"],
   ["sql", "SELECT 'it''s', '5 %'", "SELECT 'it''s', '5 %'"],
+  ["vyr", `"""It's{Enter}a "text"."""{Enter}x`, `"""It's\na "text"."""\nx`],
+  // One that is missing is no added one, nor is that of a finished table.
+  [
+    "ostra",
+    "t ({Enter}a INT{Enter});{ArrowUp}{End},{Enter}b INT DEFAULT ('x'),{Enter}c SET('y')",
+    "t (\n    a INT,\n    b INT DEFAULT ('x'),\n    c SET('y')\n);",
+  ],
+  [
+    "sql",
+    "f(1,{Enter}2{ArrowUp}{Home}{ArrowRight}{ArrowRight}({ArrowDown}{End}{ArrowLeft})",
+    "f((1,\n2))",
+  ],
   ["vyr", "ROUND(a){ArrowLeft}{ArrowLeft}SUM({ArrowRight})", "ROUND(SUM(a))"],
   ["sql", "IN 'a'{ArrowLeft}{ArrowLeft}{ArrowLeft}('b', {End})", "IN ('b', 'a')"],
   ["ostra", "g(){Enter}){ArrowUp}{ArrowRight}f(b{Backspace}a)", "g(f(a))\n)"],
 ])("has each bracket and quote as often as it is typed in %s: %s", async (language, keys, text) => {
   const isMixed = language === mixedLanguage;
-  const state = isMixed ? createNotebook() : createEditorState("", language, { tabId: "test" });
-  const { end } = await showEditor(state);
+  const state = isMixed
+    ? createNotebook("-- As (in\n\\js\n")
+    : createEditorState("", language, { tabId: "test" });
+  const above = state.model.getValue();
+  const { editor, end } = await showEditor(state);
+  editor.current!.backend!.setPosition(state.model.getFullModelRange().getEndPosition());
   // As fast as people do: the editor reads what is typed in its pauses.
   for (const key of keys.match(/\{\w+\}|./gs)!) {
     await userEvent.keyboard(key.replace(/^[[{]$/, "$&$&"));
     await new Promise((resolve) => setTimeout(resolve, 20));
   }
-  expect(state.model.getValue()).toBe(text);
+  expect(state.model.getValue()).toBe(above + text);
   await end();
 });
 
