@@ -2,7 +2,7 @@ import { expect, test } from "vitest";
 import { userEvent } from "vitest/browser";
 import { render } from "vitest-browser-react";
 
-/** A text with its results, beside a side bar. */
+/** A text with its results and the page of a tab, beside a side bar. */
 const page = (
   <div>
     <input id="search" />
@@ -12,8 +12,9 @@ const page = (
         <button type="button" id="first" />
         <button type="button" id="second" />
       </div>
-      <div id="panel" tabIndex={-1}>
+      <div id="panel" className="tabContent">
         <button type="button" id="tool" />
+        <p id="note">Note</p>
       </div>
     </div>
   </div>
@@ -36,10 +37,27 @@ test.each([
   parent.insertBefore(element, place);
 });
 
-test("who has left a text by a press beside it does not get back there", async () => {
+test("who has left a text by a press on another one does not get back there, and can scroll that", async () => {
   await render(page);
   await userEvent.click(document.getElementById("text")!);
-  await userEvent.click(document.body, { position: { x: 5, y: 300 } });
+  await userEvent.click(document.getElementById("note")!);
   await userEvent.keyboard("a");
   expect(document.activeElement).toBe(document.body);
+});
+
+test("the keys are where they were after what came and went while another window was in front", async () => {
+  await render(page);
+  document.getElementById("text")!.focus();
+  const silence = new AbortController();
+  for (const type of ["focusin", "focusout"])
+    window.addEventListener(type, (event) => event.stopPropagation(), {
+      capture: true,
+      signal: silence.signal,
+    });
+  const question = document.body.appendChild(document.createElement("input"));
+  question.focus();
+  question.remove();
+  silence.abort();
+  window.dispatchEvent(new Event("focus"));
+  expect(document.activeElement?.id).toBe("text");
 });

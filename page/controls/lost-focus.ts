@@ -8,8 +8,11 @@ export function followLostFocus(): void {
   /** What has had the focus, the latest first, and what stands around that. */
   let former: HTMLElement[] = [];
   let around: HTMLElement[] = [];
+  /** By a press on something else, which was on purpose. */
+  let hasLeft = false;
   document.addEventListener("focusin", ({ target }) => {
     const latest = target as HTMLElement;
+    hasLeft = false;
     former = [latest, ...former.filter((each) => each !== latest && each.isConnected)];
     around = [];
     for (let each = latest.parentElement; each; each = each.parentElement) around.push(each);
@@ -20,16 +23,27 @@ export function followLostFocus(): void {
     element.focus({ preventScroll: true });
     return !hasNobody();
   };
+  /** The page of a tab takes them only here: if each press led to it, the keys would not scroll what it shows. */
+  const takesAround = (area: HTMLElement) => {
+    if (!area.matches(".tabContent")) return takes(area);
+    area.tabIndex = -1;
+    area.addEventListener("blur", () => area.removeAttribute("tabindex"), { once: true });
+    return takes(area);
+  };
   const goBack = () => {
-    // Who has left it by a press on something else has done so on purpose.
-    if (!hasNobody() || !former[0] || canHaveFocus(former[0])) return;
+    if (!hasNobody() || hasLeft) return;
     for (const area of around) {
       if (!area.isConnected) continue;
-      if (former.some((each) => area.contains(each) && takes(each)) || takes(area)) return;
+      if (former.some((each) => area.contains(each) && takes(each)) || takesAround(area)) return;
     }
   };
-  // What is going on now may take more away, or have a place for the keys.
-  document.addEventListener("focusout", () => queueMicrotask(goBack));
+  document.addEventListener("focusout", ({ target }) => {
+    // What is going on now may take more away, or have a place for the keys.
+    queueMicrotask(() => {
+      hasLeft = hasNobody() && canHaveFocus(target as HTMLElement);
+      goBack();
+    });
+  });
   // While the user is in another window, the browser tells nothing of what goes.
   window.addEventListener("focus", goBack);
 }

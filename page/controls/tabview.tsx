@@ -172,8 +172,6 @@ export class Tabview extends ComponentBase<TabviewProperties> {
           innerRef={this.contentRef}
           className="tabContent"
           role={strip ? "tabpanel" : undefined}
-          // It has the keys while what had them is drawn anew.
-          tabIndex={-1}
           aria-label={strip ? selected?.caption : undefined}
           orientation={Orientation.TopDown}
           {...(onDrop && this.contentDropHandlers)}
