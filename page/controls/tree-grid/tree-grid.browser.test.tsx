@@ -580,8 +580,10 @@ test("columns are measured once, and no text makes one wider than it can be read
   expect(widths[8]).toBeLessThan(100);
 });
 
-test("a column is as wide as its widest text, which need not have the most letters", async () => {
-  const names = ["m".repeat(20), "c".repeat(24), "i".repeat(40)];
+test.each([
+  ["need not have the most letters", ["m".repeat(20), "c".repeat(24), "i".repeat(40)]],
+  ["is not the one whose letters join", ["Leonardo da Vinci, Florence", "محمد بن موسى الخوارزمي"]],
+])("a column is as wide as its widest text, which %s", async (_, names) => {
   const { host } = await show({ tableData: names.map((name, id) => ({ id, name })) });
   const texts = names.map((name) => cell(host, name));
   expect(texts.filter((text) => text.scrollWidth > text.clientWidth)).toEqual([]);

@@ -58,6 +58,9 @@ function sampleOf(rows: GridRow[], column: GridColumn, widthOf: (text: string) =
   return sample;
 }
 
+/** Letters one by one. Those that join are narrower in their word. */
+const parts = /[\p{Script=Arabic}\p{M}]+|./gsu;
+
 /** Adds up letters, each measured once: whole texts take too long where there are many columns. */
 function rulerFor(font: string): (text: string) => number {
   const context = document.createElement("canvas").getContext("2d")!;
@@ -66,11 +69,11 @@ function rulerFor(font: string): (text: string) => number {
   return (text) => {
     if (text.length > enoughText) return Infinity;
     let sum = 0;
-    for (const letter of text) {
-      let width = widths.get(letter);
+    for (const part of text.match(parts) ?? []) {
+      let width = widths.get(part);
       if (width === undefined) {
-        width = context.measureText(letter).width;
-        widths.set(letter, width);
+        width = context.measureText(part).width;
+        widths.set(part, width);
       }
       sum += width;
     }
