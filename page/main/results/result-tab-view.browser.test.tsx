@@ -678,6 +678,16 @@ it("keeps the editor open with a text that is no value, and says why", async () 
   expect(set.editing?.rowChanges.get(0)?.changes).toMatchObject([{ field: "2", value: btoa("B") }]);
 });
 
+it("keeps a text that is no value when another cell is double-clicked, or a header", async () => {
+  await type("2", "12a");
+  await cell("row 4").dblClick();
+  await expect.element(page.getByRole("alert")).toBeVisible();
+  await userEvent.keyboard("b");
+  await page.getByRole("columnheader", { name: "id" }).click();
+  await expect.element(page.getByRole("alert")).toBeVisible();
+  expect(document.activeElement).toHaveTextContent(/^12ab/);
+});
+
 it("says why also below the last row, where new ones stand", async () => {
   set.add({ rows: rows(6, 15) });
   await cell("20").dblClick();

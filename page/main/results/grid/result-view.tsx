@@ -1,4 +1,10 @@
-import { Component, createRef, type KeyboardEvent, type ReactNode } from "react";
+import {
+  Component,
+  createRef,
+  type KeyboardEvent,
+  type ReactNode,
+  type SyntheticEvent,
+} from "react";
 import { Settings } from "../../../app";
 import {
   DialogType,
@@ -162,6 +168,7 @@ export class ResultView extends Component<ResultViewProperties> {
         className="resultView"
         onKeyDownCapture={this.handleKeys}
         onFocusCapture={this.handleFocus}
+        onDoubleClickCapture={this.handleDoubleClick}
       >
         <TreeGrid
           aria-label="Rows"
@@ -467,6 +474,11 @@ export class ResultView extends Component<ResultViewProperties> {
   private readonly handleFocus = (): void => {
     const { focusedCell: cell } = this;
     if (cell && this.set.updatable) this.editor.takeTexts(cell);
+  };
+
+  /** Its press would have ended an edit, unless that holds what cannot be taken, which the grid would give up. */
+  private readonly handleDoubleClick = (event: SyntheticEvent): void => {
+    if (this.editor.isOpen) event.stopPropagation();
   };
 
   /** Before a field in a cell takes Enter for its own. */
