@@ -283,6 +283,7 @@ it.each<[string, DataType, unknown, string, unknown]>([
   ["amount", DataType.Decimal, "1.50", "{End}5", "1.505"],
   ["truth", DataType.Boolean, 1, "{ArrowDown}", 0],
   ["day", DataType.Date, "2026-03-14", "{ArrowRight}{ArrowUp}", "2026-03-15"],
+  ["day long ago", DataType.Date, "0940-01-03", "{End}{Backspace}4", "0940-01-04"],
   ["time", DataType.Time, "10:00:00", "{ArrowRight}15", "10:15:00"],
   ["row of bytes", DataType.Varbinary, "QQ==", "{End}42", "QUI="],
 ])(

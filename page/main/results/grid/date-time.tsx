@@ -17,7 +17,7 @@ export interface DateTimeProperties extends ComponentProperties {
 
 /**
  * Of a date. With more than four digits for the year, the field would wait for them, and where the year comes
- * last, it takes 2031-12-24 for a day of 1224.
+ * last, it takes 2031-12-24 for a day of 1224. Older dates are for a text.
  */
 const limits: Partial<Record<DateTimeInputType, { min: string; max: string }>> = {
   [DateTimeInputType.Date]: { min: "1583-01-01", max: "9999-12-31" },
@@ -37,9 +37,8 @@ export class DateTime extends ComponentBase<DateTimeProperties> {
   /** Whether the field can show a moment as it is: it knows no fractions beyond a thousandth. */
   static canShow(type: DateTimeInputType, value: string): boolean {
     const input = document.createElement("input");
-    input.type = type;
-    input.value = value;
-    return value === "" || input.value !== "";
+    Object.assign(input, { type, value, ...limits[type] });
+    return value === "" || (input.value !== "" && !input.validity.rangeUnderflow);
   }
 
   override componentDidMount(): void {
