@@ -88,6 +88,8 @@ function categoryText(category: DatumDataType): string {
     year: "numeric",
     month: "2-digit",
     day: "numeric",
+    // As in the rows, whatever the user's own one is.
+    calendar: "gregory",
   });
 }
 

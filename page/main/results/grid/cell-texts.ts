@@ -1,6 +1,7 @@
 import { base64ToHex, isDefaultCellValue } from "../../../base";
 import type { ColumnInfo } from "../../../controls";
 import { type ColumnKind, kindOfValue } from "../../../controls/column-kinds";
+import { writeDate } from "./date-form";
 
 /** More than the widest column shows. */
 const longestText = 1000;
@@ -14,10 +15,10 @@ export function shownText(value: unknown, kind: ColumnKind): string {
     case "boolean":
       return isFalse(value) ? "false" : "true";
     case "date":
-      return dateText(text);
+      return writeDate(text.replace(/(?<=^[\d-]{10})[ T].*/s, ""));
     case "dateTime":
       // With the time: moments of one day would all look the same.
-      return text.replace(/^[\d-]{10}(?=[ T])/, dateText).replace("T", " ");
+      return writeDate(text.replace(/(?<=^[\d-]{10})T/, " "));
     case "time":
       return timeText(text);
     default:
@@ -42,32 +43,20 @@ export function isLongText(value: unknown, longest = { lines: 1000, letters: 50_
 
 export const isFalse = (value: unknown) => value === 0 || value === false || value === "0";
 
-/** Taken apart rather than read as a moment, which could be the day before in another time zone. */
-function dateText(text: string): string {
-  const [, year, month, day] = /^(\d{4})-(\d\d)-(\d\d)/.exec(text)?.map(Number) ?? [];
-  const date = new Date(year, month - 1, day);
-  // Servers know dates that no calendar has, as 0000-00-00.
-  if (!(date.getMonth() === month - 1 && date.getDate() === day)) return text;
-  date.setFullYear(year);
-  if (year > 1582 || dates.resolvedOptions().calendar !== "buddhist") return dates.format(date);
-  // The browser counts the days of this calendar as people did until 1582, and later years rightly.
-  date.setFullYear(year + 2000);
-  const parts = dates.formatToParts(date);
-  return parts.map(({ type, value }) => (type === "year" ? Number(value) - 2000 : value)).join("");
-}
-
-/** Made once, which takes much longer than to write a date: a grid has many of them. */
-const dates = new Intl.DateTimeFormat(undefined, {
-  year: "numeric",
-  month: "2-digit",
-  day: "2-digit",
+/**
+ * With 12 or 24 hours, as in the user's language, but in English like all around it: what is shown can be typed.
+ * Made once, which takes much longer than to write a time: a grid has many of them.
+ */
+const times = new Intl.DateTimeFormat("en", {
+  timeStyle: "medium",
+  hourCycle: new Intl.DateTimeFormat(undefined, { hour: "numeric" }).resolvedOptions().hourCycle,
 });
 
 function timeText(text: string): string {
   const [, hours, minutes, seconds] = /^(\d\d):(\d\d)(?::(\d\d))?$/.exec(text)?.map(Number) ?? [];
   // As a span of time it can have more hours than a day.
   if (!(hours < 24)) return text;
-  return new Date(1970, 0, 1, hours, minutes, seconds || 0).toLocaleTimeString();
+  return times.format(new Date(1970, 0, 1, hours, minutes, seconds || 0));
 }
 
 /** A value as it is copied. */

@@ -16,8 +16,13 @@ const dayText = (month: number, day: number) =>
 it.each<[ColumnKind, unknown, string]>([
   ["date", "2024-02-29", dayText(2, 29)],
   ["dateTime", "2024-05-01 23:30:00.5", `${dayText(5, 1)} 23:30:00.5`],
-  ["date", "0000-00-00", "0000-00-00"],
-  ["date", "2023-02-29", "2023-02-29"],
+  ["date", "2024-05-01 00:00:00", dayText(5, 1)],
+  // As wide as all others.
+  ["date", "0940-05-01", dayText(5, 1).replace("2024", "0940")],
+  // Servers know dates that no calendar has.
+  ["date", "2024-02-00", dayText(2, 10).replace("10", "00")],
+  ["date", "Tomorrow at ten", "Tomorrow at ten"],
+  ["dateTime", "Tomorrow", "Tomorrow"],
   ["time", "-838:59:59", "-838:59:59"],
   ["year", 1970, "1970"],
   ["text", " a   b\r\n\tc ", "\u00a0a\u00a0\u00a0 b c\u00a0"],
@@ -80,7 +85,7 @@ const elsewhere = new Date().toLocaleDateString().includes(".") ? "1/4/2031" : "
 it.each<[ColumnKind, string]>([
   ["date", elsewhere],
   ["date", "2031-02-30"],
-  ["date", "0027-12-24"],
+  ["date", new Date(2031, 11, 24).toLocaleDateString().replace("2031", "31")],
   ["date", "12242031"],
   ["date", "2031122"],
   ["date", "24"],
@@ -90,7 +95,7 @@ it.each<[ColumnKind, string]>([
   ["time", "0915"],
   ["time", "9:75"],
 ])("refuses a %s that is typed as %s, with an example", (kind, typed) => {
-  expect(() => readTyped(typed, kind, "")).toThrow(/as in .*[:-]/);
+  expect(() => readTyped(typed, kind, "")).toThrow(/as in .*\d/);
 });
 
 it.each([

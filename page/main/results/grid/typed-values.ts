@@ -8,6 +8,7 @@ import {
 } from "../../../base";
 import type { ColumnKind } from "../../../controls/column-kinds";
 import { isFalse } from "./cell-texts";
+import { readDate, writeDate } from "./date-form";
 
 /** A value as its editor shows it. */
 export function editedText(value: unknown, kind: ColumnKind): string {
@@ -57,8 +58,8 @@ export function readTyped(text: string, kind: ColumnKind, previous: unknown): un
 }
 
 const moments = {
-  date: "a date, as in 2031-12-24",
-  dateTime: "a date and time, as in 2031-12-24 15:30",
+  date: `a date, as in ${writeDate("2031-12-24")}`,
+  dateTime: `a date and time, as in ${writeDate("2031-12-24 15:30")}`,
   time: "a time, as in 15:30",
 };
 
@@ -67,34 +68,11 @@ function momentOf(text: string, kind: ColumnKind): string | undefined {
   const typed = plain(text);
   if (kind === "time") return timeOf(typed);
   const [day, clock] = typed.split(/[T ]+(?=\d+:)/);
-  const date = dateOf(day);
+  const date = readDate(day);
   if (kind === "date" || clock === undefined) return date;
   const time = timeOf(clock) ?? "";
   return date && /^([01]\d|2[0-3]):/.test(time) ? `${date} ${time}` : undefined;
 }
-
-/** Year first, or in the order and with the separator of the user's language: 1.4.2031 can be a day in April. */
-function dateOf(text: string): string | undefined {
-  const withSeparators = text.replace(/^(\d{4})(\d\d)(\d\d)$/, "$1-$2-$3");
-  const [, first, separator, second, third] =
-    /^(\d{1,4})([-/.]) ?(\d\d?)\2 ?(\d{1,4})\.?$/.exec(withSeparators) ?? [];
-  const isYearFirst = first?.length === 4;
-  if (!isYearFirst && separator !== ownSeparator) return undefined;
-  const order = isYearFirst ? dateParts : ownOrder;
-  const [year, month, day] = dateParts.map((part) =>
-    [first, second, third][order.indexOf(part)].padStart(2, "0"),
-  );
-  const known = new Date(Date.UTC(Number(year), Number(month) - 1, Number(day))).toISOString();
-  // Another one comes of February 30th, and of the year 27.
-  return known.startsWith(`${year}-${month}-${day}T`) ? `${year}-${month}-${day}` : undefined;
-}
-
-const dateParts = ["year", "month", "day"];
-const ownParts = new Intl.DateTimeFormat().formatToParts();
-const ownOrder = ownParts
-  .map(({ type }) => type as string)
-  .filter((type) => dateParts.includes(type));
-const ownSeparator = ownParts.find(({ type }) => type === "literal")!.value.trim();
 
 /** Of a day's 24 hours, unless the text says which half it means. Spans of time can have more. */
 function timeOf(text: string): string | undefined {
