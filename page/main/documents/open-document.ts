@@ -81,7 +81,7 @@ export interface OpenDocument {
   /** Its text takes the keys. */
   focus?(): void;
   execute?(options?: RunOptions): Promise<void>;
-  /** Puts a text of elsewhere at the caret; behind all others when the user has gone on. */
+  /** Puts a text of elsewhere at the caret; whole statements, or when the user has gone on, behind all others. */
   insertText?(text: string, isAwaited?: boolean): void;
   /** Runs a text of elsewhere beside the document's own, which stays as it is. */
   runText?(text: string): void;

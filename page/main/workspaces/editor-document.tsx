@@ -131,16 +131,19 @@ export abstract class EditorDocument implements OpenDocument {
       if (selections) editor?.backend?.setSelections(selections);
       return;
     }
-    const caret = this.contexts.cursorPosition;
-    const before = model.getLineContent(caret.lineNumber).slice(0, caret.column - 1);
-    // Whole statements do not go on where another text ends.
-    const isApart = before.trim() === "" || !/\n|^CALL /.test(text);
-    const inserted = isApart ? text : `\n${text}`;
+    let inserted = text;
+    if (/\n|^CALL /.test(text)) {
+      // Anywhere else a whole statement could part another one, whose rest would then run by itself.
+      const end = model.getFullModelRange().getEndPosition();
+      this.contexts.cursorPosition = end;
+      editor?.backend?.setPosition(end);
+      if (model.getLineContent(end.lineNumber).trim()) inserted = `\n${text}`;
+    }
     if (editor) {
       editor.insertText(inserted);
       editor.focus();
     } else {
-      const range = monaco.Range.fromPositions(caret);
+      const range = monaco.Range.fromPositions(this.contexts.cursorPosition);
       model.pushEditOperations(null, [{ range, text: inserted }], () => null);
     }
   }

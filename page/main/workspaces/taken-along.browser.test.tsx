@@ -164,14 +164,16 @@ it("leaves a word whole that is being typed when a text of elsewhere comes", asy
   await unmount();
 });
 
-it("puts a statement of elsewhere into a line of its own, and a name where it is wanted", async () => {
-  const { script } = await openScript("SELECT ");
+it("puts a statement of elsewhere behind all others, and a name where it is wanted", async () => {
+  const { script } = await openScript("CREATE EVENT e ON SCHEDULE EVERY 1 DAY DO DELETE FROM ;");
   const { model } = script.state;
-  script.contexts.cursorPosition = model.getFullModelRange().getEndPosition();
-  script.insertText("price");
-  script.contexts.cursorPosition = model.getFullModelRange().getEndPosition();
+  script.contexts.cursorPosition = { lineNumber: 1, column: 55 };
+  script.insertText("orders");
   script.insertText("CALL p();");
-  expect(model.getValue()).toBe("SELECT price\nCALL p();");
+  expect(model.getLinesContent()).toEqual([
+    "CREATE EVENT e ON SCHEDULE EVERY 1 DAY DO DELETE FROM orders;",
+    "CALL p();",
+  ]);
 });
 
 it("comes back to the end of a long text, above its results", async () => {
