@@ -16,6 +16,9 @@ let lastFolder = homedir();
 
 /** The host's half of a file dialog: it reads the folders and decides what a choice means. */
 export class FileChooser {
+  /** The one that is shown. Typed paths begin there. */
+  private folder = homedir();
+
   constructor(
     private readonly dialog: FileDialog,
     private readonly saving: boolean,
@@ -51,26 +54,32 @@ export class FileChooser {
     try {
       switch (request.type) {
         case "list": {
-          const path = resolvePath(homedir(), request.path);
+          const path = resolvePath(this.folder, request.path);
           // A typed path may lead to a file.
-          if (!this.saving && (await isFile(path))) return this.open({ path, names: [path] });
-          return { listing: await listFolder(path) };
+          if (!this.saving && (await isFile(path))) return await this.open({ path, names: [path] });
+          return await this.list(path);
         }
         case "makeFolder":
           await mkdir(join(request.path, request.name));
-          return { listing: await listFolder(request.path), mark: request.name };
+          return { ...(await this.list(request.path)), mark: request.name };
         case "cancel":
           this.end([]);
           return { done: true };
         case "accept": {
           // The folder can be a typed one.
-          const choice = { ...request, path: resolvePath(homedir(), request.path) };
+          const choice = { ...request, path: resolvePath(this.folder, request.path) };
           return this.saving ? await this.save(choice) : await this.open(choice);
         }
       }
     } catch (error) {
       return { error: sentenceOf(error as NodeJS.ErrnoException) };
     }
+  }
+
+  private async list(path: string): Promise<FileDialogAnswer> {
+    const listing = await listFolder(path);
+    this.folder = path;
+    return { listing };
   }
 
   private finish(paths: string[]): void {
@@ -86,7 +95,7 @@ export class FileChooser {
     if (lost) return { error: `Rename ${basename(lost)} first: its name is not written in UTF-8.` };
     const kinds = await Promise.all(paths.map((path) => stat(path)));
     if (!folders && paths.length === 1 && kinds[0].isDirectory()) {
-      return { listing: await listFolder(paths[0]) };
+      return this.list(paths[0]);
     }
     // What is neither, such as a pipe, would be read without end.
     const chosen = paths.filter((_, index) =>
@@ -103,7 +112,7 @@ export class FileChooser {
     const [name] = request.names;
     if (!name) return { error: "Enter a name for the file." };
     let path = resolvePath(request.path, name);
-    if (await isFolder(path)) return { listing: await listFolder(path) };
+    if (await isFolder(path)) return this.list(path);
     const ending = this.dialog.filters?.[request.filter]?.extensions[0];
     if (ending && ending !== "*" && !extname(path)) path += `.${ending}`;
     if (!(await isFolder(dirname(path)))) return { error: `There is no folder ${dirname(path)}.` };

@@ -499,7 +499,7 @@ describe("a dialog", () => {
 
     const start = test.folder;
     const chosen = test.shell.openDialog(window, { start, folders: true, files: false });
-    await press(typed, "Open");
+    await press("typed", "Open");
     expect(await chosen).toEqual([typed]);
 
     const opened = test.shell.openDialog(window, { start });
