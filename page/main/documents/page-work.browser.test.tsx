@@ -60,8 +60,9 @@ it("asks before auto-commit commits what somebody wants to take back", async () 
   const confirm = vi.spyOn(ui, "confirm").mockResolvedValue("Cancel");
   for (const _ of ["off", "on", "off"]) await work.toggleAutoCommit();
   expect(confirm).not.toHaveBeenCalled();
-  await run("UPDATE products SET stock = 7777 WHERE id = 1");
+  const running = run("UPDATE products SET stock = 7777 WHERE id = 1");
   await work.toggleAutoCommit();
+  await running;
   expect([work.autoCommit, work.isUncommitted]).toEqual([false, true]);
   confirm.mockResolvedValue("Switch On");
   await work.toggleAutoCommit();

@@ -140,12 +140,14 @@ export class PageWork {
 
   async toggleAutoCommit(): Promise<void> {
     const isWanted = !this.autoCommit;
-    if (isWanted && this.isUncommitted) {
-      const question =
-        "A transaction is open and will be committed. Do you want to switch auto-commit on?";
-      if ((await ui.confirm(question, "Switch On", "Cancel")) !== "Switch On") return;
-    }
     try {
+      // What still runs can have begun a transaction.
+      await this.inTurn(async () => {});
+      if (isWanted && this.isUncommitted) {
+        const question =
+          "A transaction is open and will be committed. Do you want to switch auto-commit on?";
+        if ((await ui.confirm(question, "Switch On", "Cancel")) !== "Switch On") return;
+      }
       await this.change(() => this.connection.backend.setAutoCommit(isWanted));
     } catch (error) {
       void ui.showErrorMessage(`Cannot Switch Auto Commit Mode.${errorText(error)}`);
