@@ -25,10 +25,6 @@ export class RestServices {
     return http;
   }
 
-  serves(port: number): boolean {
-    return [...this.served.values()].some((http) => http.port === port);
-  }
-
   /** With the rights of somebody who is signed in. Who may not do so reads why in CONFIGURE REST METADATA. */
   async takeOver(session: DatabaseSession, userId: number): Promise<void> {
     if (session.target.dbType !== "Ostra") return;

@@ -1,7 +1,10 @@
 import { execFileSync } from "node:child_process";
+import { mkdirSync, renameSync } from "node:fs";
 import { request } from "node:http";
+import { join } from "node:path";
 import { afterAll, beforeAll, expect, it } from "vitest";
 import { BackendClient, TestConnection } from "../testing";
+import { tableName } from "./metadata/tables";
 import { startShopService } from "./testing/shop-service";
 
 let backend: BackendClient;
@@ -96,4 +99,23 @@ it.each([
   const grants = await after.rows("SHOW GRANTS FOR ostra_rest_service@localhost");
   expect(grants.join()).toContain("`products`");
   expect(grants.join()).not.toContain("`customers`");
+});
+
+it("leaves a server its address also when a copy of it is there first", async () => {
+  const engines = join(backend.folder, "engines");
+  mkdirSync(join(engines, "ostra-127.0.0.2"));
+  const options = { scheme: "ostra", host: "127.0.0.2", port: 3306, user: "root" };
+  const copy = await TestConnection.open(backend, { db_type: "Ostra", options }, { password: "" });
+  await copy.run("kalo.configure", { enable_kalo: true });
+  const service = { url_context_root: "/api", enabled: 1 };
+  const { host_ctx: own } = await copy.run("kalo.add.service", service);
+  // What follows its source has the notes of that one.
+  await copy.execute(`UPDATE ${tableName("config")} SET port = ${new URL(url).port}`);
+  await backend.kill();
+  renameSync(join(engines, "ostra"), join(backend.folder, "away"));
+  backend = await BackendClient.start({ folder: backend.folder });
+  const answers = async (address: string) =>
+    (await fetch(`${address}/authentication/status`).catch(() => undefined))?.status;
+  await expect.poll(() => answers(own)).toBe(200);
+  expect(await answers(url)).toBeUndefined();
 });

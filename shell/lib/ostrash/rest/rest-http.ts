@@ -9,6 +9,7 @@ import type { Credentials } from "../store/credentials";
 import { type Grants, grantsIn } from "./grants";
 import {
   type LendingAnswer,
+  portDistance,
   restServiceFlag,
   type ServiceMessage,
   type ServiceStart,
@@ -18,15 +19,13 @@ import { metadataVersion } from "./metadata/tables";
 import { ServiceAccount } from "./service-account";
 import { SessionLender } from "./session-lender";
 
-/** The first port that is tried. Later ones are odd, too: pages count on that. */
+/** The first one of the first server. All are odd: pages count on that. */
 const firstPort = 8443;
 
 export interface HttpServices {
   leases: SessionLeases;
   sessions: SessionServices;
   credentials: Credentials;
-  /** Whether one of this client's services answers there. */
-  serves(port: number): boolean;
 }
 
 /** After this time a service that did not start again is tried once more, in milliseconds. */
@@ -43,6 +42,7 @@ export class RestHttp {
   private hasEnded = false;
   private hasNotedPort = false;
   private readonly account: ServiceAccount;
+  private readonly firstPort: number;
   /** Opens the service to scripts of notebooks. */
   readonly notebookKey = randomUUID();
   /** Undefined until it runs. */
@@ -53,6 +53,8 @@ export class RestHttp {
     private readonly services: HttpServices,
   ) {
     this.account = new ServiceAccount(dataFolder, services);
+    // Folders of further servers end with their address, from 127.0.0.2 on.
+    this.firstPort = firstPort + 2 * (Number(/\d+$/.exec(dataFolder)?.[0] ?? 1) - 1);
   }
 
   /** Serves what was published before, also to those who come before the first page. */
@@ -71,7 +73,7 @@ export class RestHttp {
       return isReady && (await metadata.list("service")).length > 0 ? { port } : undefined;
     });
     if (!found) return;
-    await this.launch(Number(found.port ?? firstPort));
+    await this.launch(found.port);
     this.starting = Promise.resolve();
     this.account.isKept = true;
   }
@@ -123,19 +125,22 @@ export class RestHttp {
 
   private async start(metadata: RestMetadata): Promise<void> {
     const { port } = await metadata.config();
-    await this.launch(Number(port ?? firstPort));
+    await this.launch(port);
   }
 
   /** Exported code names the port. Where another program has it now, the next start tries it again. */
   private async notePort(metadata: RestMetadata): Promise<void> {
     const { port } = await metadata.config();
-    // A copy of another server names the port of that one.
-    const isOthers = Number(port) !== this.port && this.services.serves(Number(port));
-    if (port === null || isOthers) await metadata.changeConfig({ port: this.port });
+    if (!this.isOwn(port)) await metadata.changeConfig({ port: this.port });
+  }
+
+  /** A copy of another server names the port of that one. */
+  private isOwn(port: unknown): boolean {
+    return (Number(port) - this.firstPort) % portDistance === 0;
   }
 
   /** Resolves once requests are answered. */
-  private async launch(port: number): Promise<void> {
+  private async launch(notedPort: unknown): Promise<void> {
     // Another one may have taken its place while it was getting ready.
     if (this.hasEnded) throw new Error("The REST service has ended.");
     const child = spawn(process.execPath, [process.argv[1], restServiceFlag], {
@@ -162,6 +167,7 @@ export class RestHttp {
       });
       const { dataFolder, notebookKey } = this;
       const { password: _, ...target } = this.account.target;
+      const port = this.isOwn(notedPort) ? Number(notedPort) : this.firstPort;
       void tell({ port, notebookKey, dataFolder, target });
     });
   }

@@ -4,6 +4,9 @@ import type { TransactionCall } from "../../sessions/working-session";
 /** Tells the backend's program that it was started to serve what one server publishes. */
 export const restServiceFlag = "--rest-service";
 
+/** From one port of a server to its next. Those between belong to other servers, whichever starts first. */
+export const portDistance = 512;
+
 /** The first message to the service. */
 export interface ServiceStart {
   /** The first one that is tried. */

@@ -17,7 +17,12 @@ import {
 } from "./catalog";
 import { contentAt } from "./content";
 import { withoutNullMarks } from "./json-text";
-import type { LendingAnswer, ServiceMessage, ServiceStart } from "./lending";
+import {
+  type LendingAnswer,
+  portDistance,
+  type ServiceMessage,
+  type ServiceStart,
+} from "./lending";
 import { Logins } from "./logins";
 import { forUser } from "./mapping";
 import { answerObject } from "./object-requests";
@@ -72,7 +77,7 @@ class RestServer {
       answer,
     );
     this.port = firstPort;
-    while (!(await listens(server, this.port))) this.port += 2;
+    while (!(await listens(server, this.port))) this.port += portDistance;
     this.authentication = new Authentication(
       this.logins,
       this.work,

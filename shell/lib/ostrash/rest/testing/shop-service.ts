@@ -1,4 +1,5 @@
 import { BackendClient, TestConnection } from "../../testing";
+import { portDistance } from "../http/lending";
 import { tableName } from "../metadata/tables";
 
 /** A REST service /api whose REST schema /shop offers the schema "shop". Nothing is published in it yet. */
@@ -10,7 +11,7 @@ export async function startShopService(...how: Parameters<typeof BackendClient.s
   const root = await TestConnection.open(backend, { db_type: "Ostra", options }, { password: "" });
   await root.run("kalo.configure", { enable_kalo: true });
   // At the usual one, services of other tests could take its place while this one starts anew.
-  const port = 10_000 + (process.pid % 20_000);
+  const port = 8443 + portDistance * (1 + (process.pid % 45));
   await root.execute(`UPDATE ${tableName("config")} SET port = ${port}`);
   const service = { url_context_root: "/api", name: "Api", enabled: 1 };
   const { host_ctx: url, id: serviceId } = await root.run("kalo.add.service", service);
