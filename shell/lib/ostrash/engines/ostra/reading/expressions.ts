@@ -159,8 +159,8 @@ function readComparison(cursor: Cursor, left: Expression): ExpressionKind | unde
     });
     return { kind: "binary", operator: "=", left: sound(left), right: sound(operand()) };
   }
-  if (cursor.take("MEMBER")) {
-    cursor.take("OF");
+  // Alone it is a name: SELECT count(*) member.
+  if (cursor.take("MEMBER", "OF") || (cursor.peek().value === "(" && cursor.take("MEMBER"))) {
     const list = cursor.inParentheses(() => readExpression(cursor));
     return call("MEMBER_OF", [left, list]);
   }
@@ -525,7 +525,7 @@ function readCall(cursor: Cursor, name: string, nameStart: number): ExpressionKi
   }
   cursor.expectMark(")");
   cursor.refuse("IGNORE");
-  if (cursor.take("RESPECT")) cursor.expect("NULLS");
+  cursor.take("RESPECT", "NULLS");
   if (cursor.take("OVER")) {
     result.over = cursor.isMark("(") ? readWindow(cursor) : cursor.name();
   }

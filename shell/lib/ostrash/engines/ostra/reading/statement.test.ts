@@ -33,6 +33,12 @@ it.each([
   expect(() => parseStatement(sql, mode)).toThrow(expect.objectContaining({ code }));
 });
 
+it("takes words of longer operators for names where they stand alone", () => {
+  const statement = parseStatement("SELECT a member, COUNT(*) respect FROM b", mode);
+  const items = [{ alias: "member" }, { alias: "respect" }];
+  expect(statement).toMatchObject({ query: { items } });
+});
+
 it("names the place where a text has ended too soon, and not the last quote, which is left over", () => {
   const sql = "INSERT INTO a VALUES\n('Rock'n Roll'),\n('b')";
   expect(() => parseStatement(sql, mode)).toThrow("near 'n Roll'),\n('b')' at line 2");
