@@ -830,6 +830,17 @@ it("copies the value of a cell as it is shown, and several selected rows", async
   expect(await copied()).toBe('1\t"a\n""b"""\t0x41\t\n2\trow 2\t0x41\t');
 });
 
+it("copies selected rows in their order, whichever was pressed first", async () => {
+  const write = vi.spyOn(requisitions, "writeToClipboard").mockResolvedValue();
+  await cell("row 4").click();
+  await cell("row 1").click({ modifiers: ["Control"] });
+  await cell("row 3").click({ modifiers: ["Control"] });
+  await cell("row 3").click({ button: "right" });
+  await page.getByText("Copy Multiple Rows").hover();
+  await page.getByText("Copy Selected Rows, Tab Separated").click();
+  expect(write.mock.lastCall?.[0]).toMatch(/^1\t.*\n3\t.*\n4\t.*\n$/);
+});
+
 it("says that not all rows were copied when the result has other pages", async () => {
   const write = vi.spyOn(requisitions, "writeToClipboard").mockResolvedValue();
   const say = vi.spyOn(ui, "showInformationMessage");

@@ -508,8 +508,9 @@ export class ResultView extends Component<ResultViewProperties> {
   private menuTarget(cell: CellComponent): MenuTarget {
     const column = this.infoOf(cell);
     const data = cell.getData() as RowRecord;
-    const grid = this.gridRef.current;
-    const selected = grid?.getSelectedRows() ?? [];
+    // In the order that the user sees, which sorting may have changed.
+    const shown = this.gridRef.current?.getRows("active") ?? [];
+    const selected = shown.filter((row) => row.isSelected());
     const rows = selected.length > 0 ? selected.map((row) => row.getData() as RowRecord) : [data];
     const valueIn = (row: RowRecord, field: string) =>
       isDefaultCellValue(this.changedValue(row, field)) ? defaultCellValue : row[field];
@@ -527,8 +528,7 @@ export class ResultView extends Component<ResultViewProperties> {
       },
       copiedRows: (format: CopyFormat, ofAll = false) => {
         const { columns } = this.set;
-        // In the order that the user sees, which sorting may have changed.
-        const all = () => (grid?.getRows("active") ?? []).map((row) => row.getData() as RowRecord);
+        const all = () => shown.map((row) => row.getData() as RowRecord);
         const copied = (ofAll ? all() : rows).map((row) =>
           columns.map(({ field }) => valueIn(row, field)),
         );
