@@ -113,6 +113,7 @@ function ConnectivityOptions({
   const explanation = connectivities.find(({ id }) => id === chosen)?.explanation;
   return (
     <div className="migration-sub-type">
+      <SettingErrors setting="connectivity" state={state} />
       <Label caption="Network Connectivity for Inbound Replication" />
       <Dropdown
         id="connectivity"
@@ -128,7 +129,6 @@ function ConnectivityOptions({
             <DropdownItem key={id} id={id} payload={id} caption={caption} />
           ))}
       </Dropdown>
-      <SettingErrors setting="connectivity" state={state} />
       {explanation && <p className="comment">{explanation}</p>}
     </div>
   );

@@ -247,7 +247,7 @@ it("lets changes follow until the window closes, and then opens the new server f
   const { id } = await open();
   expect(await submit(1020, { type: "hot", connectivity: "" })).toMatchObject({
     status: "IN_PROGRESS",
-    errors: [{ type: "BadUserInput", info: { input: "type" } }],
+    errors: [{ type: "BadUserInput", info: { input: "connectivity" } }],
   });
   await plan({}, undefined, undefined, { type: "hot", connectivity: "site-to-site" });
   await run("work_start");

@@ -63,8 +63,8 @@ export const typeStep: PlanStep = {
   submit({ type = MigrationType.COLD, connectivity = MigrationConnectivity.NOT_SET }) {
     const isHot = type === MigrationType.HOT;
     const way = connectivities.find((one) => one === connectivity);
-    // The assistant shows messages about the type alone.
-    const problem = badInput("type", "Choose how the new DB System reaches the source.");
+    const message = "Choose how the new DB System reaches the source.";
+    const problem = badInput("connectivity", message);
     return { values: { type, connectivity }, errors: isHot && !way ? [problem] : [] };
   },
   setsBack: { 1030: { keepsValues: true } },
