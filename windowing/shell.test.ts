@@ -416,7 +416,8 @@ it("opens no menu of the browser over its own", async () => {
     () =>
       new Promise((resolve) => {
         const surface = document.querySelector("#shell-surface")!.shadowRoot!;
-        surface.addEventListener("contextmenu", (event) => resolve(event.defaultPrevented));
+        // The surface repeats what the browser has sent.
+        surface.addEventListener("contextmenu", () => resolve(window.event?.defaultPrevented));
       }),
   );
   await page.getByText("Stop", { exact: true }).click({ button: "right" });

@@ -15,8 +15,6 @@ export function createStage(open: boolean) {
   const sheet = new CSSStyleSheet();
   sheet.replaceSync(styles);
   root.adoptedStyleSheets = [sheet];
-  // The browser's own menu could load the page anew, and all that is open would go.
-  root.addEventListener("contextmenu", (event) => event.preventDefault());
   /** Takes every key while a menu is open; the keyboard's focus stays where it was. */
   let keyTaker: ((event: KeyboardEvent) => void) | undefined;
   /** Keys that were pressed in a menu or dialog and are not yet released. */
@@ -50,6 +48,8 @@ export function createStage(open: boolean) {
     if (!(isKey ? isTaken(event, isInside) : isInside)) return;
     event.stopImmediatePropagation();
     if (!event.isTrusted) return;
+    // The browser's own menu could load the page anew, and all that is open would go.
+    if (event.type === "contextmenu") event.preventDefault();
     // Held down, a key would choose or answer what it has just opened.
     const isText = root.activeElement instanceof HTMLInputElement;
     if (isKey && event.repeat && (event.key === "Enter" || (event.key === " " && !isText))) {
