@@ -46,7 +46,7 @@ async function shown({ backend, details }: Connection, name: string, ...keys: st
   for (const column of columns) column.inPK = keys.includes(column.title);
   const rows = convertRowsToObjects(columns, result?.rows).map((row) => Object.values(row));
   const schema = details.dbType === DBType.Ostra ? "edits" : "";
-  return { columns, fullTableName, readOnlyTitles: [], origin: { schema }, rows };
+  return { columns, fullTableName, readOnlyTitles: [], origin: { schema }, replacedFiles: 0, rows };
 }
 
 const readable = (value: unknown) =>
@@ -267,6 +267,14 @@ it("keeps SQLite's foreign keys while it applies changes, and no longer", async 
   expect((await applyEdits(sqlite, { ...set, editing })).errors).toHaveLength(1);
   expect((await sqlite.backend.execute("DELETE FROM goods"))?.rowsAffected).toBe(3);
   await sqlite.backend.execute("DROP TABLE prices");
+});
+
+it("changes nothing in another file than the rows came from", async () => {
+  const editing = edit(noEdits, 1, "0", 5);
+  const set = { ...(await goods(sqlite)), replacedFiles: -1, editing };
+  expect(await applyEdits(sqlite, set)).toMatchObject({ affectedRows: 0, isForFormerFile: true });
+  expect(sqlite.backend.session.inTransaction).toBe(false);
+  expect((await applyEdits(sqlite, { ...set, replacedFiles: 0 })).affectedRows).toBe(1);
 });
 
 it("changes SQLite rows whose foreign key leads nowhere", async () => {

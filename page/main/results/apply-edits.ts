@@ -13,6 +13,8 @@ export interface CommitResult {
   errors: readonly string[];
   /** The connection was lost before the answer to the commit came. */
   isUnknown?: boolean;
+  /** Nothing was changed, since the rows came from a file that another one has replaced. */
+  isForFormerFile?: boolean;
 }
 
 type Connection = Pick<ConnectionEntryImpl, "backend" | "details">;
@@ -55,6 +57,11 @@ async function applyAll(
   const statements = editStatements(set, dialect);
   if (isInTransaction) await backend.execute("SAVEPOINT applied_edits");
   else await backend.startTransaction();
+  // From here on, the session stays with its files.
+  if (set.replacedFiles !== backend.session.replacedFiles) {
+    await undo(backend, isInTransaction, undefined);
+    return { affectedRows: 0, errors: [], isForFormerFile: true };
+  }
 
   let affectedRows = 0;
   let running = 0;

@@ -17,7 +17,10 @@ export interface EditStatement {
   place?: string;
 }
 
-export type EditedSet = Pick<ResultSet, "columns" | "fullTableName" | "readOnlyTitles"> & {
+export type EditedSet = Pick<
+  ResultSet,
+  "columns" | "fullTableName" | "readOnlyTitles" | "replacedFiles"
+> & {
   origin: Pick<Origin, "schema">;
   editing?: EditingInfo;
 };

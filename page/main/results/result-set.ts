@@ -43,6 +43,8 @@ export interface RowPacket {
   fullTableName?: string;
   /** Titles of the columns that have no value of the table alone: computed, renamed, doubled ones. */
   readOnlyTitles?: readonly string[];
+  /** How often files of the session had been replaced by then: the keys of these rows may mean others later. */
+  replacedFiles?: number;
   /** With the packet that ends the result. Nothing can be edited before. */
   executionInfo?: StatusInfo;
   hasMoreRows?: boolean;
@@ -110,6 +112,7 @@ export class ResultSet {
   updatable = false;
   fullTableName = "";
   readOnlyTitles: readonly string[] = [];
+  replacedFiles = 0;
   /** None as long as rows are still to come. */
   executionInfo?: StatusInfo;
   hasMoreRows = false;

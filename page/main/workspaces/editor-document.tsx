@@ -212,10 +212,12 @@ export abstract class EditorDocument implements OpenDocument {
   /** What was typed into a grid is known to that grid alone. With a block, its results are to go. */
   mayLeave = async (block?: ExecutionContext): Promise<boolean> => {
     const asked = block ? [block] : [...this.contexts];
+    const { replacedFiles } = this.connection.backend.session;
     for (const set of asked.flatMap(({ presentation }) => presentation.sets)) {
-      // Changes and rows that are on their way arrive wherever the user is.
+      // Changes and rows that are on their way arrive wherever the user is. Changes for a file that was
+      // replaced stay, too: what the new one holds can only be looked at elsewhere.
       const mayLeave =
-        !block && set.isOnItsWay
+        !block && (set.isOnItsWay || set.replacedFiles !== replacedFiles)
           ? set.endCellEdit?.(true) !== false
           : await confirmCommitOrRollback(set, this.resultHandlers);
       if (!mayLeave) return false;
@@ -248,6 +250,13 @@ export abstract class EditorDocument implements OpenDocument {
 
   private async commitChanges(set: ResultSet): Promise<CommitResult | undefined> {
     const { connection, work } = this.place.page;
+    const { replacedFiles } = connection.backend.session;
+    if (set.replacedFiles !== replacedFiles) {
+      const question =
+        "Another file has taken the place of the one whose rows these are. Apply the changes to its rows with the same keys?";
+      if ((await ui.confirm(question, "Apply", "Cancel")) !== "Apply") return undefined;
+      set.replacedFiles = replacedFiles;
+    }
     const { isUncommitted } = work;
     if (isUncommitted) {
       const question =
@@ -265,7 +274,7 @@ export abstract class EditorDocument implements OpenDocument {
       .catch((error) => {
         throw new Error(statementError(error, 1).text);
       });
-    if (result === "ask") return this.commitChanges(set);
+    if (result === "ask" || result?.isForFormerFile) return this.commitChanges(set);
     if (result?.errors.length) {
       // The result tells of them, and can lie behind another one.
       const presentation = this.blockOf(set)?.presentation;

@@ -2,7 +2,7 @@ import { afterEach, expect, it, vi } from "vitest";
 import { userEvent } from "vitest/browser";
 import { render } from "vitest-browser-react";
 import { DialogHost } from "../../app";
-import { DBType } from "../../base";
+import { DBType, ui } from "../../base";
 import type { ConnectionEntryImpl } from "../connections/tree/connection-entry";
 import { commitEdits } from "../results/edit-questions";
 import { addRow, type EditingInfo, recordEdit } from "../results/editing-info";
@@ -79,6 +79,22 @@ it("lets the user go elsewhere while changes wait for others, and stop them", as
   expect(await applying).toBe(false);
   expect([script.status.isBusy, set.editing?.rowChanges.size]).toEqual([false, 1]);
   free();
+});
+
+it("asks before changes go into another file than their rows came from, and keeps them meanwhile", async () => {
+  const { script } = await openScript("SELECT id, name FROM products LIMIT 2");
+  await script.runner.run(script.contexts.last);
+  const [set] = script.contexts.last.presentation.sets;
+  set.edit((editing) => recordEdit(editing, 0, { field: "1", value: "Mine" }, [1]));
+  // As if one had been replaced since.
+  set.replacedFiles--;
+  const confirm = vi.spyOn(ui, "confirm").mockResolvedValueOnce("Cancel");
+  expect(await commitEdits(set, script.resultHandlers)).toBe(false);
+  // The new rows can be looked at elsewhere.
+  expect([await script.mayLeave(), set.hasEdits]).toEqual([true, true]);
+  confirm.mockResolvedValueOnce("Apply");
+  expect(await commitEdits(set, script.resultHandlers)).toBe(true);
+  expect(confirm).toHaveBeenCalledTimes(2);
 });
 
 it("shows the result whose changes cannot be applied", async () => {

@@ -305,6 +305,8 @@ export class SqlQueryExecutor {
       table: isEdited ? await findTable(fullTableName, details.dbType, backend) : undefined,
       fullTableName,
       readOnlyTitles,
+      // Up to date, as the session was just asked for the table.
+      replacedFiles: backend.session.replacedFiles,
     };
   }
 

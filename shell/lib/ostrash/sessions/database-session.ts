@@ -94,6 +94,7 @@ export class DatabaseSession {
   private statement?: SessionRecord["statement"];
   private state = newState;
   private lostTransactions = 0;
+  private replacedFiles = 0;
   /** The one that runs, and behind it those that wait. */
   private readonly statements = new Set<{ stopped: boolean }>();
   /** A statement of it has failed or was stopped, so that the rest is not meant any more. */
@@ -283,6 +284,7 @@ export class DatabaseSession {
       in_transaction: inTransaction,
       sql_mode: sqlMode,
       lost_transactions: this.lostTransactions,
+      replaced_files: this.replacedFiles,
     };
   }
 
@@ -400,7 +402,12 @@ export class DatabaseSession {
       const { code } = message.error;
       if (code === errorCode.rolledBack && state.inTransaction) this.lostTransactions++;
     }
-    if (message.state) this.state = message.state;
+    if (message.state) {
+      const { openedFiles: former = {} } = state;
+      const files = Object.entries(message.state.openedFiles ?? {});
+      if (files.some(([path, file]) => (former[path] ?? file) !== file)) this.replacedFiles++;
+      this.state = message.state;
+    }
     if ("error" in message) running?.settle({ error: errorFrom(message.error) });
     else running?.settle({ result: message.result });
     // A statement has ended the session.

@@ -50,6 +50,7 @@ export interface SessionState {
   inTransaction: boolean;
   hasObjectsOfItsOwn?: boolean;
   attached?: Record<string, string>;
+  openedFiles?: Record<string, string>;
   settings?: string[];
   sqlMode: string;
 }

@@ -147,6 +147,7 @@ function stateOf(session: EngineSession | undefined): SessionState | undefined {
     inTransaction: session.inTransaction(),
     hasObjectsOfItsOwn: session.hasObjectsOfItsOwn?.(),
     attached: session.attached?.(),
+    openedFiles: session.openedFiles?.(),
     settings: session.settings?.(),
     sqlMode: session.sqlMode?.() ?? "",
   };

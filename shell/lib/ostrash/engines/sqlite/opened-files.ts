@@ -6,6 +6,8 @@ interface OpenedFile {
   path: string;
   /** What lay at the path when the file was opened. */
   identity: string | undefined;
+  /** Once it is closed and gone, the next file can get its number. */
+  born: bigint | undefined;
   /** Changes with each write of others. As it was when the log was last looked at. */
   version?: unknown;
 }
@@ -32,7 +34,15 @@ export class OpenedFiles {
           schema,
           path,
           identity: fileAt(path),
+          born: statusOf(path)?.birthtimeNs,
         },
+    );
+  }
+
+  /** What tells them from others that lie at their paths later. */
+  get identities(): Record<string, string> {
+    return Object.fromEntries(
+      this.files.map((file) => [file.path, `${file.identity} ${file.born}`]),
     );
   }
 

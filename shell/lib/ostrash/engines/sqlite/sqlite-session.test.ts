@@ -1,4 +1,4 @@
-import { copyFileSync, renameSync, rmSync, statSync } from "node:fs";
+import { copyFileSync, renameSync, rmSync, statSync, writeFileSync } from "node:fs";
 import Database from "better-sqlite3";
 import { afterAll, beforeAll, describe, expect, it } from "vitest";
 import { BackendClient, openSqlite, type TestConnection } from "../../testing";
@@ -267,7 +267,7 @@ describe("refuses", () => {
     await expect(begin).rejects.toThrow(/since it was opened\.$/);
   });
 
-  it("to end a transaction on a replaced file, and to change rows that came from it", async () => {
+  it("to end a transaction on a replaced file", async () => {
     const both = await openSqlite(backend, "pragma journal_mode = wal; create table t (a)");
     const path = `${await pathOf(both)}.other`;
     const replace = () => {
@@ -282,13 +282,35 @@ describe("refuses", () => {
     replace();
     await expect(both.execute("commit")).rejects.toThrow("Roll back the open transaction");
     await both.execute("rollback");
-    // As the page does before it writes what was typed into a grid.
-    expect(await both.rows("pragma foreign_keys")).toEqual([[0]]);
-    const begin = () => both.run("gui.sqlEditor.start_transaction", {});
-    await expect(begin()).rejects.toThrow("Look at its rows");
     expect(await both.rows("select a from o")).toEqual([]);
-    await begin();
   });
+});
+
+it("tells how often another file has taken the place of an open one", async () => {
+  const opened = await openSqlite(backend, "create table t (a)");
+  const path = await pathOf(opened);
+  const replace = (place: string, content = "") => {
+    writeFileSync(`${path}.new`, content);
+    renameSync(`${path}.new`, place);
+  };
+  const count = async () => {
+    await opened.run("start_transaction");
+    await opened.run("rollback_transaction");
+    return Number(/"replaced_files":(\d+)/.exec(backend.lines.at(-1)!)?.[1]);
+  };
+  new Database(path).exec("insert into t values (1)").close();
+  replace(`${path}.other`);
+  await opened.execute(`attach '${path}.other' as other`);
+  expect(await count()).toBe(0);
+  replace(path);
+  expect(await count()).toBe(1);
+  replace(`${path}.other`);
+  expect(await count()).toBe(2);
+  replace(path, "only half of a file has come ".repeat(99));
+  await expect(count()).rejects.toThrow("not a database");
+  replace(path);
+  await opened.run("reconnect");
+  expect(await count()).toBe(3);
 });
 
 it("writes into the file that has taken the place of an open one, whose rows stay", async () => {

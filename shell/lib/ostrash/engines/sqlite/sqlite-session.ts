@@ -29,8 +29,6 @@ export class SqliteSession implements EngineSession {
   private objects!: SqliteCatalog;
   private unreadLetters!: UnreadLetters;
   private implicitTransactions = false;
-  /** Another file has taken the place of the one whose rows the user has seen. */
-  private isUnseen = false;
 
   constructor(private target: ConnectionTarget) {
     this.open();
@@ -102,6 +100,10 @@ export class SqliteSession implements EngineSession {
     return Object.fromEntries(others.map(({ file, name }) => [name, file]));
   }
 
+  openedFiles(): Record<string, string> {
+    return this.files.identities;
+  }
+
   /** Those that can be read without the file, which could be locked. */
   settings(): string[] {
     const names = [
@@ -116,14 +118,8 @@ export class SqliteSession implements EngineSession {
     return names.map((name) => `pragma ${name} = ${read(name)}`);
   }
 
-  /** The page begins one to write what was typed into the rows that it shows. */
   startTransaction(): void {
     this.follow();
-    if (this.isUnseen) {
-      throw new Error(
-        "Another file has taken the place of the opened one. Look at its rows before you change them.",
-      );
-    }
     this.requirePlace();
     this.database.exec("begin");
   }
@@ -205,8 +201,6 @@ export class SqliteSession implements EngineSession {
     // With a log beside the file, SQLite itself does not look. Nor does it at the end of a transaction.
     const isWriting = !statement.readonly || /^(commit|end|release)$/.test(command);
     if (isWriting) this.requirePlace();
-    // Before it writes what was typed, the page asks for settings and defaults.
-    if (statement.reader && !/\bpragma/i.test(sql)) this.isUnseen = false;
     if (beginsTransaction && !this.database.inTransaction && changesData(statement)) {
       this.database.exec("begin");
     }
@@ -279,7 +273,6 @@ export class SqliteSession implements EngineSession {
   private letGo(): void {
     if (!this.database.open || this.database.inTransaction || !this.files.areOutdated()) return;
     this.target = { ...this.target, attached: this.attached(), settings: this.settings() };
-    this.isUnseen = true;
     this.close();
   }
 
