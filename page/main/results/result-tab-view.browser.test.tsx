@@ -549,6 +549,23 @@ it("edits the row that is seen when the rows are sorted, and gives new grids the
 });
 
 it.each([
+  ["upwards", 1],
+  ["downwards", 2],
+])("adds row after row behind those that are sorted %s", async (_, clicks) => {
+  const header = page.getByRole("columnheader", { name: "name" });
+  for (let click = 0; click < clicks; click++) await header.click();
+  const sorted = clicks === 1 ? [1, 2, 3, 4, 5] : [5, 4, 3, 2, 1];
+  await expect.poll(texts).toEqual(sorted.map((each) => `row ${each}`));
+  await button("Add New Row").click();
+  await userEvent.keyboard("7{Tab}row 2b{Tab}{Tab}{Tab}{Enter}");
+  await userEvent.keyboard("6{Tab}row 3b{Enter}");
+  await page.getByRole("radio", { name: "Preview Changes as SQL" }).click();
+  await page.getByRole("radio", { name: "Data Grid" }).click();
+  const all = [...sorted.map((each) => `row ${each}`), "row 2b", "row 3b"];
+  await expect.poll(texts).toEqual(all);
+});
+
+it.each([
   ["a click", () => page.getByText("UPDATE a").click()],
   ["a key", () => userEvent.keyboard("{Shift>}{Tab}{Tab}{/Shift}{Enter}")],
 ])("leads by %s from a statement to the value that it changes", async (_, choose) => {

@@ -98,7 +98,8 @@ export class ResultView extends Component<ResultViewProperties> {
     (info): ColumnDefinition => ({
       ...columnLayout(info),
       width: this.set.columnWidths.get(info.field)?.width,
-      sorter: (a, b) => compareValues(a, b, kindOf(info)),
+      sorter: (a, b, first, second, _column, direction) =>
+        this.orderOfNew(first, second, direction) ?? compareValues(a, b, kindOf(info)),
       headerSortTristate: true,
       headerTooltip: ((_event: MouseEvent, column: ColumnComponent) =>
         this.headerTooltip(column)) as never,
@@ -390,10 +391,24 @@ export class ResultView extends Component<ResultViewProperties> {
     this.collectChanges();
     await this.gridRef.current?.addRow(row);
     if (rows.length === 1) this.makeRoomForTexts();
-    await this.gridRef.current?.scrollToRow(this.placeOf(row) ?? 1);
+    await this.gridRef.current?.scrollToBottom();
     // What is typed next is meant for the new row.
     this.focusRow(row);
   };
+
+  /** Until they are applied, new rows stand last, as they were added: the next one is typed below. */
+  private orderOfNew(
+    first: RowComponent,
+    second: RowComponent,
+    direction: "asc" | "desc",
+  ): number | undefined {
+    // To ask each of many rows takes longer than to sort them.
+    if (this.changes.size === 0) return undefined;
+    const [a, b] = [first, second].map((row) => this.changes.get(row.getData())?.added ?? false);
+    if (!a && !b) return undefined;
+    // The grid compares the other way round to sort downwards.
+    return direction === "asc" ? Number(a) - Number(b) : Number(b) - Number(a);
+  }
 
   /** Columns without a value are as narrow as their titles. */
   private makeRoomForTexts(): void {
