@@ -67,7 +67,7 @@ export interface TreeGridProperties extends ComponentProperties {
   onRowSelected?(row: RowComponent): void;
   onRowDeselected?(row: RowComponent): void;
   onColumnResized?(column: ColumnComponent): void;
-  /** Gets the position of the first row in view. */
+  /** Gets the position of the first row that is whole in view. */
   onVerticalScroll?(position: number): void;
 }
 
@@ -490,10 +490,13 @@ export class TreeGrid extends ComponentBase<TreeGridProperties> {
   };
 
   private readonly handleScroll = (): void => {
-    const position = this.props.onVerticalScroll && this.getRows("visible")[0]?.getPosition();
-    if (position) {
-      this.props.onVerticalScroll?.(position);
-    }
+    const { onVerticalScroll } = this.props;
+    const rows = onVerticalScroll ? this.getRows("visible") : [];
+    if (rows.length === 0) return;
+    // A grid that began with a row that is cut here would push the last one out of view.
+    const { scrollTop } = internalsOf(this.parts!.grid).rowManager.element;
+    const first = rows.find((row) => row.getElement().offsetTop > scrollTop - 1) ?? rows[0];
+    onVerticalScroll?.(first.getPosition() as number);
   };
 
   private readonly handleRowSelected = (row: RowComponent): void => {

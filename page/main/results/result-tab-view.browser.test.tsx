@@ -565,6 +565,20 @@ it.each([
   await expect.poll(texts).toEqual(all);
 });
 
+it("shows the last row again, where the list was at its end, after a look at the statements", async () => {
+  set.add({ rows: rows(6, 30), executionInfo: { text: "OK" } });
+  await expect.poll(() => set.rows.length).toBe(35);
+  await button("Add New Row").click();
+  await userEvent.keyboard("36{Enter}");
+  await page.getByRole("radio", { name: "Preview Changes as SQL" }).click();
+  await page.getByRole("radio", { name: "Data Grid" }).click();
+  await expect.element(cell("36")).toBeInTheDocument();
+  const { clientHeight, scrollHeight, scrollTop } = document.querySelector(
+    ".resultGrid .tabulator-tableholder",
+  )!;
+  expect(scrollTop + clientHeight).toBeCloseTo(scrollHeight, 0);
+});
+
 it.each([
   ["a click", () => page.getByText("UPDATE a").click()],
   ["a key", () => userEvent.keyboard("{Shift>}{Tab}{Tab}{/Shift}{Enter}")],
