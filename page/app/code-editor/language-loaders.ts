@@ -38,13 +38,36 @@ const sqlKeys: languages.LanguageConfiguration = {
 /** The blocks of a mixed text are coloured by the services of their own languages. */
 const mixedText = { ignoreCase: true, start: "vyr", tokenizer: { vyr: [] } };
 
-const sqlTokens = () => import("monaco-editor/languages/definitions/sql/sql");
+/** The component sets the same record for its own languages, perhaps a moment later. */
+const withKeys =
+  (load: () => Promise<LanguageDefinition>, keys: languages.LanguageConfiguration) => async () => {
+    const definition = await load();
+    Object.assign(definition.conf, keys);
+    return definition;
+  };
 
-/** The languages that the page adds to the code editor, and how one types SQL there. */
+/** The languages that the page adds to the code editor, and how one types those that it has. */
 export const pageLanguages: readonly (languages.ILanguageExtensionPoint & {
   loader(): Promise<LanguageDefinition>;
 })[] = [
   { ...vyrLanguage, loader: async () => ({ language: mixedText, conf: mixedKeys }) },
   { id: "ostra", loader: async () => ({ ...(await ostraTokens()), conf: sqlKeys }) },
-  { id: "sql", loader: async () => ({ ...(await sqlTokens()), conf: sqlKeys }) },
+  {
+    id: "sql",
+    loader: withKeys(() => import("monaco-editor/languages/definitions/sql/sql"), sqlKeys),
+  },
+  {
+    id: "javascript",
+    loader: withKeys(
+      () => import("monaco-editor/languages/definitions/javascript/javascript"),
+      mixedKeys,
+    ),
+  },
+  {
+    id: "typescript",
+    loader: withKeys(
+      () => import("monaco-editor/languages/definitions/typescript/typescript"),
+      mixedKeys,
+    ),
+  },
 ];

@@ -252,6 +252,7 @@ it.each([
   ["vyr", "SELECT f(a, ' (', b, '))')", "SELECT f(a, ' (', b, '))')"],
   ["sql", "SELECT 'it''s', '5 %'", "SELECT 'it''s', '5 %'"],
   ["vyr", `"""It's{Enter}a "text"."""{Enter}x`, `"""It's\na "text"."""\nx`],
+  ["javascript", `f("(", '['); // or (b{Enter}c`, `f("(", '['); // or (b\nc`],
   // One that is missing is no added one, nor is that of a finished table.
   [
     "ostra",
