@@ -18,6 +18,8 @@ export const outsideTexts =
 const pairs = ["()", "[]", "{}", "''", '""', "``"].map(([open, close]) => {
   return { open, close, beforeText: outsideTexts };
 });
+/** Texts in back quotes go over several lines there, and one types their ends oneself. */
+export const scriptPairs = pairs.slice(0, -1);
 
 const mixedKeys: languages.LanguageConfiguration = {
   brackets: [
@@ -34,6 +36,8 @@ const sqlKeys: languages.LanguageConfiguration = {
   ...mixedKeys,
   comments: { lineComment: "--", blockComment: ["/*", "*/"] },
 };
+
+const scriptKeys = { ...mixedKeys, autoClosingPairs: scriptPairs };
 
 /** The blocks of a mixed text are coloured by the services of their own languages. */
 const mixedText = { ignoreCase: true, start: "vyr", tokenizer: { vyr: [] } };
@@ -60,14 +64,14 @@ export const pageLanguages: readonly (languages.ILanguageExtensionPoint & {
     id: "javascript",
     loader: withKeys(
       () => import("monaco-editor/languages/definitions/javascript/javascript"),
-      mixedKeys,
+      scriptKeys,
     ),
   },
   {
     id: "typescript",
     loader: withKeys(
       () => import("monaco-editor/languages/definitions/typescript/typescript"),
-      mixedKeys,
+      scriptKeys,
     ),
   },
 ];

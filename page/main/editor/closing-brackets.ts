@@ -44,11 +44,15 @@ export function replaceNextBracket(component: editor.ICodeEditor): IDisposable[]
       const { column, lineNumber } = caret;
       const behind = model.getValueInRange(new monaco.Range(lineNumber, column, lineNumber + 2, 1));
       if (!behind.trimStart().startsWith(typed)) return;
-      if (!outsideTexts.test(model.getLineContent(lineNumber).slice(0, column - 1))) return;
       // What is a text there tells the line as it is now.
       model.tokenization.tokenizeIfCheap(lineNumber);
       const [opening] = model.bracketPairs.matchBracket({ lineNumber, column: column - 1 }) ?? [];
       if (!opening || opening.startLineNumber === lineNumber) return;
+      const line = model.getLineContent(lineNumber).slice(0, column - 1);
+      const above = model.getValueInRange({ ...opening, endLineNumber: lineNumber, endColumn: 1 });
+      // A text in back quotes can have begun there.
+      const isInText = above.split("`").length % 2 === 0;
+      if (!outsideTexts.test(isInText ? `\`${line}` : line)) return;
       const end = model.getPositionAt(model.getOffsetAt(caret) + behind.indexOf(typed) + 1);
       // Undone together with the key.
       component.popUndoStop();

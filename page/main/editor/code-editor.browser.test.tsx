@@ -252,7 +252,10 @@ it.each([
   ["vyr", "SELECT f(a, ' (', b, '))')", "SELECT f(a, ' (', b, '))')"],
   ["sql", "SELECT 'it''s', '5 %'", "SELECT 'it''s', '5 %'"],
   ["vyr", `"""It's{Enter}a "text"."""{Enter}x`, `"""It's\na "text"."""\nx`],
+  ["vyr", "f(`a, g(1){Enter}b`);{Enter}c", "f(`a, g(1)\nb`);\nc"],
+  ["typescript", "f(`a, g(1){Enter}b) c`);{Enter}c", "f(`a, g(1)\nb) c`);\nc"],
   ["javascript", `f("(", '['); // or (b{Enter}c`, `f("(", '['); // or (b\nc`],
+  ["ostra", "SELECT `a{End};", "SELECT `a`;"],
   // One that is missing is no added one, nor is that of a finished table.
   [
     "ostra",

@@ -1,4 +1,5 @@
 import type { IDisposable } from "monaco-editor";
+import { scriptPairs } from "../../../app/code-editor/language-loaders";
 import { vyrLanguage } from "../../../app/code-editor/language-records";
 import { monaco } from "../monaco";
 
@@ -26,5 +27,6 @@ export function commentLike(language: string): void {
   registered = monaco.languages.setLanguageConfiguration(vyrLanguage.id, {
     comments,
     onEnterRules,
+    autoClosingPairs: lineComment === "//" ? scriptPairs : undefined,
   });
 }
