@@ -157,8 +157,9 @@ it("shows what the functions of a graph say, which stay behind in the worker", a
   expect(panel).toMatchObject({
     options: { series: [{ tooltip: { format: ["0:40", "1:100"] } }, {}] },
   });
-  const rows = "{ series: [{ type: 'line', data: [{ day: '2026-05-17' }] }] }";
-  for (const wrong of ["await runSql('SELECT 1')", "", "{ series: { type: 'bar' } }", rows]) {
+  const rows = (type: string) => `{ series: [{ type: '${type}', data: [{ day: '2026-05-17' }] }] }`;
+  const others = [rows("line"), rows("pie")];
+  for (const wrong of ["await runSql('SELECT 1')", "", "{ series: { type: 'bar' } }", ...others]) {
     expect(await outputOf(`Graph.render(${wrong})`)).toMatch("Graph.render takes");
   }
   const shares = "[{ way: 'bus', share: '40%' }]";

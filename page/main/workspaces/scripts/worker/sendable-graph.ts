@@ -43,6 +43,11 @@ function withTexts(series: IGraphConfiguration): IGraphConfiguration {
     }
     case "pie": {
       const { data = [], tooltip } = series;
+      if (data.length > 0 && data.every(({ value }) => value === undefined)) {
+        throw new Error(
+          'Graph.render takes pies as slices such as { name: "a", value: 5 }. Rows can go to PieGraph.render.',
+        );
+      }
       checkNumbers(data);
       return {
         ...series,
