@@ -617,7 +617,8 @@ it("goes on showing why a change was refused when the keys that applied it are l
   await userEvent.keyboard("{/Enter}{/Control}");
   await expect.element(page.getByText("No.")).toBeVisible();
   // From the tools, too, they apply it.
-  button("Discard Changes").element().focus();
+  await page.getByRole("radio", { name: "Data Grid" }).click();
+  await expect.element(page.getByRole("radio", { name: "Data Grid" })).toHaveFocus();
   await userEvent.keyboard("{Control>}{Enter}{/Control}");
   await expect.element(cell("new")).toBeVisible();
   expect(onCommitChanges).toHaveBeenCalledTimes(2);

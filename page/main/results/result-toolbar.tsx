@@ -162,7 +162,8 @@ export class ResultToolbar extends Component<ResultToolbarProperties> {
       [KeyboardKeys.Enter]: own,
     };
     const choice = choices[event.key];
-    if (choice === undefined) return;
+    // With Ctrl, Enter applies the changes from here, too.
+    if (choice === undefined || event.ctrlKey || event.metaKey) return;
     event.preventDefault();
     event.stopPropagation();
     this.select(choice);
