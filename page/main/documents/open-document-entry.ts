@@ -55,7 +55,7 @@ export interface ConnectionDocumentEntry extends OpenDocumentEntry {
   /** The caption with that of the page, where documents of several pages stand together. */
   readonly alternativeCaption: string;
   /** Of scripts. */
-  readonly language?: string;
+  language?: string;
   /** Of administration pages. */
   readonly pageType?: string;
 }

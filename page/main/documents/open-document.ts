@@ -81,6 +81,8 @@ export interface OpenDocument {
   /** Its text takes the keys. */
   focus?(): void;
   execute?(options?: RunOptions): Promise<void>;
+  /** Goes on in the language of its file's new name. */
+  takeLanguage?(language: string): void;
   /** Puts a text of elsewhere at the caret; whole statements, or when the user has gone on, behind all others. */
   insertText?(text: string, isAwaited?: boolean): void;
   /** Runs a text of elsewhere beside the document's own, which stays as it is. */

@@ -317,6 +317,20 @@ it.each([
   expect(showInformationMessage).toHaveBeenCalledTimes(isShown ? 0 : 1);
 });
 
+it.each([
+  ["data.js", ["javascript"]],
+  ["data.sql", ["ostra"]],
+  ["data.txt", []],
+])("goes on with a script saved as %s in the language of its name", async (fileName, languages) => {
+  const { tabs } = await openPage({});
+  const taken: string[] = [];
+  tabs[0].document.takeLanguage = (language) => void taken.push(language);
+  const requests = hubRequests(workplace, model as never, () => false);
+  const saved = { id: tabs[0].entry.id, caption: fileName, fileName, saveAs: true, version: 1 };
+  expect(await requests.editorRenameScript!(saved)).toBe(true);
+  expect(taken).toEqual(languages);
+});
+
 it("leaves neither session nor entry behind when a document cannot be shown", async () => {
   openDocument = () => Promise.reject(new Error("Not loaded"));
   expect(await workplace.opening.open(details(1))).toBeUndefined();

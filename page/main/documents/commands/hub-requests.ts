@@ -4,9 +4,10 @@ import { desktopCommandRegistry, type HubHandlers, requisitions } from "../../..
 import type { ConnectionEntry } from "../../connections/tree/cdm-entry";
 import type { ConnectionEntryImpl } from "../../connections/tree/connection-entry";
 import type { DocumentTab } from "../open-document";
+import type { ConnectionDocumentEntry } from "../open-document-entry";
 import type { DocumentRequest } from "../opening/document-opening";
 import type { PageRequest } from "../opening/opening";
-import { openedFileId, showFile, wishes, wishFor } from "../opening/opening-files";
+import { documentOfFile, openedFileId, showFile, wishes, wishFor } from "../opening/opening-files";
 import type { KaloLoginRequest } from "../rest-sdk";
 import { Wish } from "../wish";
 import type { Workplace } from "../workplace";
@@ -187,6 +188,11 @@ export function hubRequests(
       const tab = workplace.tabs.find(({ entry }) => entry.id === id);
       if (!tab?.document.file) return false;
       Object.assign(tab.document.file, { fileName, fingerprint, savedVersion: version });
+      if (tab.document.takeLanguage) {
+        const { details } = (tab.entry as ConnectionDocumentEntry).parent;
+        const { language } = documentOfFile(fileName, details.dbType) ?? {};
+        if (language) tab.document.takeLanguage(language);
+      }
       tab.changed();
       return true;
     },

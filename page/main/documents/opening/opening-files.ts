@@ -123,7 +123,7 @@ export function canOpenNotebooks({ documents }: Workplace): boolean {
 }
 
 /** What shows a file, by its ending. */
-function documentOfFile(
+export function documentOfFile(
   path: string,
   dbType: DBType,
 ): Pick<DocumentRequest, "type" | "language"> | undefined {
