@@ -10,7 +10,7 @@ export class MenuPointer {
   x = 0;
   y = 0;
   /** When the page was pressed, which may have opened a menu. A press in that ends this. */
-  private pressedAt = 0;
+  private pressedAt = Number.NEGATIVE_INFINITY;
   private resting: ReturnType<typeof setTimeout> | undefined;
 
   constructor(private readonly menus: Menus) {
@@ -31,7 +31,8 @@ export class MenuPointer {
     });
     panel.addEventListener("mousedown", (event) => {
       event.preventDefault();
-      this.pressedAt = 0;
+      // Not 0, when the page began: a choice soon after that would be taken for the end of a click.
+      this.pressedAt = Number.NEGATIVE_INFINITY;
       const place = list.placeOf(event);
       if (place < 0 || place === list.at) return;
       // Who presses means this item, also before the pointer has rested on it.
