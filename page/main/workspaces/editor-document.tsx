@@ -248,14 +248,17 @@ export abstract class EditorDocument implements OpenDocument {
     this.contexts.sqlMode = work.sqlMode;
   }
 
-  private async commitChanges(set: ResultSet): Promise<CommitResult | undefined> {
+  /** The user may have agreed to other files than those that the rows came from, for these changes alone. */
+  private async commitChanges(
+    set: ResultSet,
+    agreed = set.replacedFiles,
+  ): Promise<CommitResult | undefined> {
     const { connection, work } = this.place.page;
     const { replacedFiles } = connection.backend.session;
-    if (set.replacedFiles !== replacedFiles) {
+    if (agreed !== replacedFiles) {
       const question =
         "Another file has taken the place of the one whose rows these are. Apply the changes to its rows with the same keys?";
       if ((await ui.confirm(question, "Apply", "Cancel")) !== "Apply") return undefined;
-      set.replacedFiles = replacedFiles;
     }
     const { isUncommitted } = work;
     if (isUncommitted) {
@@ -267,14 +270,14 @@ export abstract class EditorDocument implements OpenDocument {
       // A script that was still running can have changed something, of which nobody was asked.
       if (work.isUncommitted && !isUncommitted) return "ask";
       const { backend } = connection;
-      return stoppable(backend, signal, () => applyEdits(connection, set));
+      return stoppable(backend, signal, () => applyEdits(connection, { ...set, replacedFiles }));
     };
     const result = await this.runner
       .during((signal) => work.change(() => apply(signal), signal))
       .catch((error) => {
         throw new Error(statementError(error, 1).text);
       });
-    if (result === "ask" || result?.isForFormerFile) return this.commitChanges(set);
+    if (result === "ask" || result?.isForFormerFile) return this.commitChanges(set, replacedFiles);
     if (result?.errors.length) {
       // The result tells of them, and can lie behind another one.
       const presentation = this.blockOf(set)?.presentation;

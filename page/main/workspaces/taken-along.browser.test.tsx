@@ -85,7 +85,9 @@ it("asks before changes go into another file than their rows came from, and keep
   const { script } = await openScript("SELECT id, name FROM products LIMIT 2");
   await script.runner.run(script.contexts.last);
   const [set] = script.contexts.last.presentation.sets;
-  set.edit((editing) => recordEdit(editing, 0, { field: "1", value: "Mine" }, [1]));
+  const change = (value: string) =>
+    set.edit((editing) => recordEdit(editing, 0, { field: "1", value }, [1]));
+  change("Mine");
   // As if one had been replaced since.
   set.replacedFiles--;
   const confirm = vi.spyOn(ui, "confirm").mockResolvedValueOnce("Cancel");
@@ -95,6 +97,10 @@ it("asks before changes go into another file than their rows came from, and keep
   confirm.mockResolvedValueOnce("Apply");
   expect(await commitEdits(set, script.resultHandlers)).toBe(true);
   expect(confirm).toHaveBeenCalledTimes(2);
+  // The other rows on the screen are still those of the former file.
+  change("Again");
+  confirm.mockResolvedValueOnce("Cancel");
+  expect(await commitEdits(set, script.resultHandlers)).toBe(false);
 });
 
 it("shows the result whose changes cannot be applied", async () => {
