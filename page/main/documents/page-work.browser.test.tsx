@@ -70,6 +70,15 @@ it("asks before auto-commit commits what somebody wants to take back", async () 
   confirm.mockRestore();
 });
 
+it("commits nothing by itself that is run after auto-commit was switched off, also while others still run", async () => {
+  await open(DBType.Ostra);
+  const running = run("SELECT SLEEP(0.1)");
+  const switching = work.toggleAutoCommit();
+  await run("UPDATE products SET stock = 7777 WHERE id = 1");
+  expect(work.isUncommitted).toBe(true);
+  await Promise.all([running, switching]);
+});
+
 it("reads the names again when a transaction ends in which objects have come or gone", async () => {
   await open(DBType.Sqlite);
   const tables = () => symbolsOf(connection.backend).namesOf(CompletionKind.Table, "main");

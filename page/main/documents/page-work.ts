@@ -141,8 +141,8 @@ export class PageWork {
   async toggleAutoCommit(): Promise<void> {
     const isWanted = !this.autoCommit;
     try {
-      // What still runs can have begun a transaction.
-      await this.inTurn(async () => {});
+      // What still runs can have begun a transaction. Off, it counts for all that is run from now on.
+      if (isWanted) await this.inTurn(async () => {});
       if (isWanted && this.isUncommitted) {
         const question =
           "A transaction is open and will be committed. Do you want to switch auto-commit on?";
