@@ -11,7 +11,9 @@ export async function startShopService(...how: Parameters<typeof BackendClient.s
   const root = await TestConnection.open(backend, { db_type: "Ostra", options }, { password: "" });
   await root.run("kalo.configure", { enable_kalo: true });
   // At the usual one, services of other tests could take its place while this one starts anew.
-  const port = 8443 + portDistance * (1 + (process.pid % 45));
+  // Workers that run at once have numbers beside each other, and those of another run another parent.
+  const number = process.ppid + Number(process.env.VITEST_WORKER_ID);
+  const port = 8443 + portDistance * (1 + (number % 45));
   await root.execute(`UPDATE ${tableName("config")} SET port = ${port}`);
   const service = { url_context_root: "/api", name: "Api", enabled: 1 };
   const { host_ctx: url, id: serviceId } = await root.run("kalo.add.service", service);
