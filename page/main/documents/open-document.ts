@@ -83,7 +83,7 @@ export interface OpenDocument {
   execute?(options?: RunOptions): Promise<void>;
   /** Goes on in the language of its file's new name. */
   takeLanguage?(language: string): void;
-  /** Puts a text of elsewhere at the caret; whole statements, or when the user has gone on, behind all others. */
+  /** Puts a text of elsewhere at the caret; whole statements behind the others there, and all when the user has gone on. */
   insertText?(text: string, isAwaited?: boolean): void;
   /** Runs a text of elsewhere beside the document's own, which stays as it is. */
   runText?(text: string): void;

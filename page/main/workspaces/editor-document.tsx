@@ -133,8 +133,10 @@ export abstract class EditorDocument implements OpenDocument {
     }
     let inserted = text;
     if (/\n|^CALL /.test(text)) {
-      // Anywhere else a whole statement could part another one, whose rest would then run by itself.
-      const end = model.getFullModelRange().getEndPosition();
+      // Anywhere else a whole statement could part another one, whose rest would then run by itself. Other
+      // blocks can be in another language.
+      const { fullRange } = this.currentBlock ?? this.contexts.last;
+      const end = monaco.Range.getEndPosition(fullRange);
       this.contexts.cursorPosition = end;
       editor?.backend?.setPosition(end);
       if (model.getLineContent(end.lineNumber).trim()) inserted = `\n${text}`;

@@ -78,6 +78,20 @@ it("goes on in the text beside a result, and takes back what the side bar runs w
   await end();
 });
 
+it("puts a statement of elsewhere behind those at the caret, whatever language comes below", async () => {
+  const { notebook, end } = await showNotebook(400);
+  await userEvent.keyboard("SELECT 1;");
+  notebook.editor.current!.prepareNextExecutionBlock(0);
+  await notebook.editor.current!.switchCurrentLanguage("javascript");
+  await userEvent.keyboard("print{Control>}{Home}{/Control}");
+  notebook.insertText("SELECT\n2;");
+  expect([...notebook.contexts].map(({ code }) => code)).toEqual([
+    "SELECT 1;\nSELECT\n2;",
+    "print",
+  ]);
+  await end();
+});
+
 it("keeps the options of the chat open beside answers, whose button closes them", async () => {
   const { notebook, end } = await showNotebook(400);
   const isOpenIn = async (language: string) => {
