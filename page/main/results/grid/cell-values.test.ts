@@ -85,6 +85,7 @@ const elsewhere = new Date().toLocaleDateString().includes(".") ? "1/4/2031" : "
 it.each<[ColumnKind, string]>([
   ["date", elsewhere],
   ["date", "2031-02-30"],
+  ["date", "2031-12-024"],
   ["date", new Date(2031, 11, 24).toLocaleDateString().replace("2031", "31")],
   ["date", "12242031"],
   ["date", "2031122"],

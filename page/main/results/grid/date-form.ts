@@ -36,7 +36,8 @@ export function readDate(text: string, form = ownForm): string | undefined {
   );
   // The calendar begins anew after 2000 years, and takes 31 for 1931.
   const known = new Date(Date.UTC(Number(year) + 2000, Number(month) - 1, Number(day)));
+  const date = `${year}-${month}-${day}`;
   // February 30th is a day in March.
-  const isDay = year.length === 4 && known.getUTCMonth() === Number(month) - 1;
-  return isDay ? `${year}-${month}-${day}` : undefined;
+  const isDay = /^\d{4}-\d\d-\d\d$/.test(date) && known.getUTCMonth() === Number(month) - 1;
+  return isDay ? date : undefined;
 }
