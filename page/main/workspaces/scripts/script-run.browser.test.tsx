@@ -169,6 +169,8 @@ it("shows what the functions of a graph say, which stay behind in the worker", a
   ]) {
     expect(await outputOf(wrong)).toMatch('numbers as values, not "40%"');
   }
+  const misspelt = `PieGraph.render(${shares}, undefined, { name: "way", value: "shares" })`;
+  expect(await outputOf(misspelt)).toMatch('numbers as values, not "undefined"');
 });
 
 it("goes on until all answers have been dealt with, also behind its last line", async () => {

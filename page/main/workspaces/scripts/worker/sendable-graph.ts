@@ -43,7 +43,7 @@ function withTexts(series: IGraphConfiguration): IGraphConfiguration {
     }
     case "pie": {
       const { data = [], tooltip } = series;
-      if (data.length > 0 && data.every(({ value }) => value === undefined)) {
+      if (data.length > 0 && data.every((slice) => !Object.hasOwn(slice, "value"))) {
         throw new Error(
           'Graph.render takes pies as slices such as { name: "a", value: 5 }. Rows can go to PieGraph.render.',
         );
