@@ -565,6 +565,18 @@ it.each([
   await expect.poll(texts).toEqual(all);
 });
 
+it("stays with the one of several new rows that applying them has sorted in", async () => {
+  await page.getByRole("columnheader", { name: "name" }).click();
+  for (const name of ["row 2b", "row 4b", "row 3b"]) {
+    await button("Add New Row").click();
+    await userEvent.keyboard(`{Tab}${name}{Enter}`);
+  }
+  await userEvent.keyboard("{Control>}{Enter}{/Control}");
+  const sorted = ["1", "2", "2b", "3", "3b", "4", "4b", "5"].map((each) => `row ${each}`);
+  await expect.poll(texts).toEqual(sorted);
+  await expect.element(cell("row 3b")).toHaveFocus();
+});
+
 it("shows the last row again, where the list was at its end, after a look at the statements", async () => {
   set.add({ rows: rows(6, 30), executionInfo: { text: "OK" } });
   await expect.poll(() => set.rows.length).toBe(35);

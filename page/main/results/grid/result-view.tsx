@@ -122,7 +122,8 @@ export class ResultView extends Component<ResultViewProperties> {
     rowKey: (row: RowRecord) => {
       const values = this.keyFields.map((field) => row[field]);
       const isKnown = this.set.updatable && !values.some((value) => value instanceof ArrayBuffer);
-      return isKnown ? values.join("\0") : undefined;
+      // New rows have no numbers of their own yet. Their values tell them apart.
+      return isKnown ? (values.some(Boolean) ? values : Object.values(row)).join("\0") : undefined;
     },
     copiedText: (cell: CellComponent) => {
       const value = cell.getValue();
