@@ -15,10 +15,13 @@ export class ScriptDocument extends EditorDocument {
     this.file.copy = () => copyLongText(this.state.model);
   }
 
-  takeLanguage(language: string): void {
+  async takeLanguage(language: string): Promise<void> {
+    const [block] = this.contexts.content;
+    // The result goes with the former language, and so do changes of its rows.
+    if (block.language === language || !(await this.mayLeave(block))) return;
     this.place.entry.language = language;
     monaco.editor.setModelLanguage(this.state.model, language);
-    void this.contexts.switchContextLanguage(0, language);
+    await this.contexts.switchContextLanguage(0, language);
   }
 
   protected override renderView(): ReactNode {

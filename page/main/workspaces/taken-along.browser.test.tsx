@@ -75,6 +75,8 @@ it("lets the user go elsewhere while changes wait for others, and stop them", as
   expect([script.status.isBusy, await script.mayLeave()]).toEqual([true, true]);
   // Its result would go.
   expect(await script.mayLeave(script.contexts.last)).toBe(false);
+  await script.takeLanguage("javascript");
+  expect(script.contexts.last.language).not.toBe("javascript");
   script.stop();
   expect(await applying).toBe(false);
   expect([script.status.isBusy, set.editing?.rowChanges.size]).toEqual([false, 1]);
