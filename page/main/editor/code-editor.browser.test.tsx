@@ -92,7 +92,7 @@ it.each<[first: string, typed: string, expected: string[], start?: string]>([
   ["\\use a", "SELECT 2", ["\\use a", "SELECT 2"]],
   ["a()", "b()", ["a()", "b()"], "javascript"],
   ["SELECT 1;", " ", ["SELECT 1;", ""]],
-  ["SELECT 1;", " a('{Control>}{Enter}{/Control}'", ["SELECT 1;", "a('')"]],
+  ["SELECT 1;", " a('{Control>}{Enter}{/Control}')", ["SELECT 1;", "a('')"]],
 ])("runs %j, and what is typed meanwhile (%j) later", async (first, typed, expected, start) => {
   const state = createNotebook("", start);
   const ends: (() => void)[] = [];
@@ -237,53 +237,18 @@ it("runs only what is selected in a block that has others above it", async () =>
 
 it.each([
   ["vyr", "t ({Enter}a INT,{Enter}b INT{Enter});", "t (\n    a INT,\n    b INT\n);"],
-  ["ostra", "t ({Enter}a INT);", "t (\n    a INT);"],
-  ["ostra", "SELECT (({Enter}1{Enter}), 2);", "SELECT ((\n    1\n), 2);"],
-  ["sql", "({Enter}f({Enter}1{Enter}){Enter})", "(\n    f(\n        1\n    )\n)"],
-  ["vyr", "f(() => {{Enter}a{Enter}});", "f(() => {\n    a\n});"],
-  ["vyr", "(SUM(CASE{Enter}1 END), 2)", "(SUM(CASE\n1 END), 2)"],
-  ["ostra", "({Enter}f((a,{Enter}b), 1){Enter})", "(\n    f((a,\n    b), 1)\n)"],
-  // Others leave the end to the editor.
-  ["vyr", "SELECT ({Enter}f(1)", "SELECT (\n    f(1)\n)"],
-  ["vyr", "SELECT ({Enter}-- 1) first{Enter}f(1)", "SELECT (\n    -- 1) first\n    f(1)\n)"],
-  ["vyr", "f({Enter}1, # :){Enter}'a) b'", "f(\n    1, # :)\n    'a) b'\n)"],
-  ["ostra", "SELECT ({Enter}':)',{Enter}f(1){Enter})", "SELECT (\n    ':)',\n    f(1)\n)"],
-  ["ostra", "SELECT ({Enter}'('{Enter})", "SELECT (\n    '('\n)"],
-  ["vyr", "SELECT f(a, ' (', b, '))')", "SELECT f(a, ' (', b, '))')"],
-  ["sql", "SELECT 'it''s', '5 %'", "SELECT 'it''s', '5 %'"],
-  ["vyr", `"""It's{Enter}a "text"."""{Enter}x`, `"""It's\na "text"."""\nx`],
-  ["vyr", "f(`a, g(1){Enter}b`);{Enter}c", "f(`a, g(1)\nb`);\nc"],
-  ["typescript", "f(`a, g(1){Enter}b) c`);{Enter}c", "f(`a, g(1)\nb) c`);\nc"],
-  ["javascript", `f("(", '['); // or (b{Enter}c`, `f("(", '['); // or (b\nc`],
-  ["ostra", "SELECT `a{End};", "SELECT `a`;"],
-  // One that is missing is no added one, nor is that of a finished table.
-  [
-    "ostra",
-    "t ({Enter}a INT{Enter});{ArrowUp}{End},{Enter}b INT DEFAULT ('x'),{Enter}c SET('y')",
-    "t (\n    a INT,\n    b INT DEFAULT ('x'),\n    c SET('y')\n);",
-  ],
-  [
-    "sql",
-    "f(1,{Enter}2{ArrowUp}{Home}{ArrowRight}{ArrowRight}({ArrowDown}{End}{ArrowLeft})",
-    "f((1,\n2))",
-  ],
-  ["vyr", "ROUND(a){ArrowLeft}{ArrowLeft}SUM({ArrowRight})", "ROUND(SUM(a))"],
-  ["sql", "IN 'a'{ArrowLeft}{ArrowLeft}{ArrowLeft}('b', {End})", "IN ('b', 'a')"],
-  ["ostra", "g(){Enter}){ArrowUp}{ArrowRight}f(b{Backspace}a)", "g(f(a))\n)"],
-])("has each bracket and quote as often as it is typed in %s: %s", async (language, keys, text) => {
-  const isMixed = language === mixedLanguage;
-  const state = isMixed
-    ? createNotebook("-- As (in\n\\js\n")
-    : createEditorState("", language, { tabId: "test" });
-  const above = state.model.getValue();
-  const { editor, end } = await showEditor(state);
-  editor.current!.backend!.setPosition(state.model.getFullModelRange().getEndPosition());
+  ["ostra", "IN 'a'{Enter}\"(`{Backspace}", "IN 'a'\n\"("],
+  ["javascript", `f("(", [\`a`, `f("(", [\`a`],
+  ["sql", "a + b{Shift>}{Home}{/Shift}(", "(a + b)"],
+  ["sql", "'old'{Shift>}{Home}{/Shift}'new'", "'new'"],
+])("holds what was typed in %s: %s", async (language, keys, text) => {
+  const { editor, end } = await showEditor(createEditorState("", language, { tabId: "test" }));
   // As fast as people do: the editor reads what is typed in its pauses.
-  for (const key of keys.match(/\{\w+\}|./gs)!) {
+  for (const key of keys.match(/\{Shift>\}.*\{\/Shift\}|\{\w+\}|./gs)!) {
     await userEvent.keyboard(key.replace(/^[[{]$/, "$&$&"));
     await new Promise((resolve) => setTimeout(resolve, 20));
   }
-  expect(state.model.getValue()).toBe(above + text);
+  expect(editor.current!.backend!.getValue()).toBe(text);
   await end();
 });
 

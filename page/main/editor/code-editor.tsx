@@ -20,7 +20,6 @@ import type { ExecutionContext } from "./blocks/execution-context";
 import type { ExecutionContexts } from "./blocks/execution-contexts";
 import { ScriptExecutionContext } from "./blocks/script-execution-context";
 import { SQLExecutionContext } from "./blocks/sql-execution-context";
-import { replaceNextBracket } from "./closing-brackets";
 import { type ActionTarget, addActions } from "./editor-actions";
 import { type EditorModel, type EditorState, mixedLanguage } from "./editor-model";
 import { type EditorLook, editorOptions, optionsFromSettings } from "./editor-options";
@@ -151,7 +150,6 @@ export class CodeEditor extends ComponentBase<CodeEditorProperties> {
       component.onMouseDown(this.goBesideGap),
       component.onDidFocusEditorText(this.followLanguage),
       component.onDidPaste(({ range }) => this.divideAt(range)),
-      ...replaceNextBracket(component),
       ...followReadersOnly(component),
       followTabKey(component),
       goOnWithText(component),

@@ -72,6 +72,10 @@ export function editorOptions(
     links: look.detectLinks ?? codeEditorDefaults.detectLinks,
     contextmenu: !isTerminal,
     suggest: look.suggest ?? { preview: false },
+    // What stands in a text was typed. Only a selection gets brackets around it.
+    autoClosingBrackets: "never",
+    autoClosingQuotes: "never",
+    autoSurround: "brackets",
     // The mixed language counts as a string, where nothing would be suggested while letters are typed.
     quickSuggestions: true,
     wordBasedSuggestions: "off",

@@ -1,5 +1,4 @@
 import type { IDisposable } from "monaco-editor";
-import { scriptPairs } from "../../../app/code-editor/language-loaders";
 import { vyrLanguage } from "../../../app/code-editor/language-records";
 import { monaco } from "../monaco";
 
@@ -27,6 +26,5 @@ export function commentLike(language: string): void {
   registered = monaco.languages.setLanguageConfiguration(vyrLanguage.id, {
     comments,
     onEnterRules,
-    autoClosingPairs: lineComment === "//" ? scriptPairs : undefined,
   });
 }
