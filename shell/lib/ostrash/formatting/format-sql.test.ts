@@ -48,6 +48,11 @@ it.each([
   ],
   ["show tables", "SHOW TABLES"],
   [
+    "(select sum(a) over w from t window w as (order by b rows unbounded preceding)) except (select truncate(1, 2))",
+    "(SELECT sum(a) OVER w FROM t WINDOW w AS (ORDER BY b ROWS UNBOUNDED PRECEDING)) EXCEPT (SELECT truncate(1, 2))",
+  ],
+  ["truncate(1.5, 1)", "truncate(1.5, 1)"],
+  [
     "select case a when 1 then price else cost end, after, first from t for update skip locked",
     "SELECT CASE a WHEN 1 THEN price ELSE cost END, after, first FROM t FOR UPDATE SKIP LOCKED",
   ],
@@ -138,8 +143,7 @@ CREATE PROCEDURE p(IN a INT)
 BEGIN # starts
     IF a > 1 THEN
         SELECT 1; -- one
-        /* two */
-    ELSEIF a THEN
+    /* two */ ELSEIF a THEN
         SET x = 3; /* three */
     ELSE
         SELECT CASE WHEN 1 THEN 2 END;
@@ -232,9 +236,9 @@ it.each<[string, string, string, Partial<FormatOptions>?]>([
     "CREATE TRIGGER t BEFORE UPDATE ON b FOR EACH ROW\nIF new.a THEN\n    SET new.b = IF(c, 1, 2);\nEND IF;\nCREATE PROCEDURE p() DETERMINISTIC\nWHILE a DO\n    SET a = 1;\nEND WHILE;\nCREATE PROCEDURE q()\nl: LOOP\n    LEAVE l;\nEND LOOP;",
   ],
   [
-    "a long query like others when it is explained or that of a procedure or cursor",
-    "explain select a from t;explain select a from t where b;create procedure q() no sql select a from t for update;create procedure p() begin declare c cursor for select a from t where b; end;",
-    "EXPLAIN SELECT a FROM t;\nEXPLAIN\nSELECT a\nFROM t\nWHERE b;\nCREATE PROCEDURE q() NO SQL\nSELECT a\nFROM t\nFOR UPDATE;\nCREATE PROCEDURE p()\nBEGIN\n    DECLARE c CURSOR FOR\n        SELECT a\n        FROM t\n        WHERE b;\nEND;",
+    "the query of EXPLAIN, a procedure or a long cursor like others",
+    "explain select a from t;create procedure q() no sql select a from t for update;create procedure p() begin declare c cursor for select a from t where b; end;",
+    "EXPLAIN\nSELECT a\nFROM t;\nCREATE PROCEDURE q() NO SQL\nSELECT a\nFROM t\nFOR UPDATE;\nCREATE PROCEDURE p()\nBEGIN\n    DECLARE c CURSOR FOR\n        SELECT a\n        FROM t\n        WHERE b;\nEND;",
     { maxInlineLength: 25 },
   ],
   [
@@ -242,6 +246,22 @@ it.each<[string, string, string, Partial<FormatOptions>?]>([
     "create procedure p(a int) select a from t;create procedure p() comment 'a' select a from t;create fulltext index i on t (a) with parser p;",
     "CREATE PROCEDURE p(a INT)\nSELECT a\nFROM t;\nCREATE PROCEDURE p() COMMENT 'a'\nSELECT a\nFROM t;\nCREATE FULLTEXT INDEX i ON t (a) WITH parser p;",
     { maxInlineLength: 25 },
+  ],
+  [
+    "rows of an INSERT as rows, and long lists of plain values like the words of a text",
+    "insert into t values (1,'one','the first'),(2,'two','the second');delete from t where a in (1001,1002,1003,1004,1005,1006)",
+    "INSERT INTO t\nVALUES\n    (1, 'one', 'the first'),\n    (2, 'two', 'the second');\nDELETE FROM t\nWHERE a IN (\n    1001, 1002, 1003,\n    1004, 1005, 1006\n)",
+    { maxInlineLength: 24 },
+  ],
+  [
+    "what was commented out at the end of a list or block as a part of it, and blank lines where they are",
+    "create table t (a int,\n\n\nb int\n-- , c int\n);create procedure p() begin select 1;\n-- select 2;\nend;",
+    "CREATE TABLE t (\n    a INT,\n\n    b INT\n    -- , c int\n);\nCREATE PROCEDURE p()\nBEGIN\n    SELECT 1;\n    -- select 2;\nEND;",
+  ],
+  [
+    "what follows something unfinished, and the steps of a transaction, like other statements",
+    "insert into t values (1;create procedure p() begin if a then\ndelimiter ;\nbegin; select a from t; commit",
+    "INSERT INTO t\nVALUES (1;\nCREATE PROCEDURE p()\nBEGIN\n    IF a THEN\ndelimiter ;\nBEGIN;\nSELECT a\nFROM t;\nCOMMIT",
   ],
   ["the case as it was", "Select a From t", "Select a\nFrom t", { keywordCase: "preserve" }],
 ])("writes %s", (_, sql, expected, options) => {
@@ -284,6 +304,11 @@ describe("keeps the meaning of", () => {
       "comments",
       "/*!40101 set names x */;select 1 # it's\n,2 /*!80000 ,3 */",
       "/*!40101 set names x */;\nSELECT\n    1 # it's\n    , 2 /*!80000 ,3 */",
+    ],
+    [
+      "comments in comments",
+      "/*!40101 set /* x */ @a=1 */;select 2*/* x */3",
+      "/*!40101 set /* x */ @a = 1 */;\nSELECT 2 * /* x */3",
     ],
     [
       "routines in another language",

@@ -31,7 +31,8 @@ export function formatSql(sql: string, options: FormatOptions): string {
   const names = options.quoteIdentifiers ? findNames(code, keywords) : new Set();
   const written = tokens.map((token) => {
     if (keywords.has(token)) return { ...token, text: inCase(token, options.keywordCase) };
-    return names.has(token) ? quoted(token) : token;
+    if (names.has(token)) return quoted(token);
+    return token.kind === "word" ? { ...token, word: "_" } : token;
   });
   const formatted = layOutScript(written, options);
   // The layout knows no grammar, so make sure that the server will read the very same tokens.

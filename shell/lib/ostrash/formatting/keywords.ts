@@ -50,6 +50,7 @@ const isInPhrase = findPhrases(`
   EACH ROW FOLLOWS|PRECEDES * BEGIN
   END REPEAT
   EXCEPT|INTERSECT ALL|DISTINCT|SELECT|TABLE|VALUES
+  EXCEPT|INTERSECT ( SELECT
   FETCH NEXT FROM
   FIELDS|COLUMNS ENCLOSED|ESCAPED|OPTIONALLY|TERMINATED
   FOR ORDINALITY )|,
@@ -154,7 +155,10 @@ class KeywordFinder {
     }
     if (token.kind === "open") {
       const isOfJson = before?.word === "COLUMNS" && this.tokens[index - 2]?.kind === "string";
-      this.parts.push({ opener: before?.word, isPlain: this.awaitsList || isOfJson });
+      const isWindow =
+        before?.word === "AS" && /^(?:ORDER|PARTITION)$/.test(this.tokens[index + 1]?.word);
+      const opener = isWindow ? "OVER" : before?.word;
+      this.parts.push({ opener, isPlain: this.awaitsList || isOfJson });
       this.awaitsList = false;
     }
     if (token.kind === "close" && this.parts.length > 1) this.parts.pop();
@@ -180,8 +184,9 @@ class KeywordFinder {
       this.start = tokens[index];
       this.isHead = false;
       const text = tokens.slice(index, index + 3).map((next) => next.word);
-      part.isPlain = plainStatements.test(text.join(" "));
-      if (word === "END" || ![":", "(", "."].includes(after?.text)) return true;
+      const isWord = word === "END" || ![":", "(", "."].includes(after?.text);
+      part.isPlain = isWord && plainStatements.test(text.join(" "));
+      if (isWord) return true;
     }
 
     const isBehindValue =

@@ -1,313 +1,229 @@
 import type { FormatOptions } from "./format-sql";
-import {
-  firstToken,
-  type Group,
-  gap,
-  inline,
-  isComment,
-  isGroup,
-  lastToken,
-  type Node,
-  nest,
-  wordOf,
-} from "./nodes";
-import { endsHead, isProgram, layOutProgram } from "./program-layout";
-import { layOutTable } from "./table-layout";
+import { far, nest, type Piece, phraseAt, piecesOf } from "./pieces";
+import { stepsOf } from "./steps";
 import type { Token } from "./tokens";
+import { tableOptions } from "./words";
 
-/** Lays out statement after statement. */
+/**
+ * Statements, clauses of queries, columns of tables and steps of programs begin lines. What does not fit on
+ * its line is broken: a list has an item a line, conditions begin with AND or OR, parentheses open up.
+ */
 export function layOutScript(tokens: Token[], options: FormatOptions): string {
+  const pieces = piecesOf(tokens, options);
   const layout = new Layout(options);
+  for (const [step, level] of stepsOf(pieces)) layout.statement(nest(step), level);
+  return write(pieces, options.indentWidth);
+}
+
+/** Blank lines stay where lines begin, one at a time. */
+function write(pieces: Piece[], indentWidth: number): string {
   let text = "";
-  for (let start = 0; start < tokens.length; ) {
-    const program = layOutProgram(tokens, start, layout);
-    const end = program?.end ?? endOfStatement(tokens, start);
-    if (start > 0) text += gapBefore(tokens, start);
-    text += program?.text ?? layout.statement(tokens.slice(start, end), 0);
-    start = end;
+  const begin = ({ lines }: Token, level: number) => {
+    if (text) text += lines > 1 ? "\n\n" : "\n";
+    text += " ".repeat(level * indentWidth);
+  };
+  for (const piece of pieces) {
+    const { above, closes, level } = piece;
+    if (level === undefined) text += piece.gap;
+    else {
+      for (const comment of above) {
+        begin(comment, closes ? level + 1 : level);
+        text += comment.text;
+      }
+      begin(piece, level);
+    }
+    text += piece.text + piece.behind;
   }
   return text;
 }
 
-/**
- * What comes before a statement. A comment that ends the line of another one stays there, and blank lines
- * stay, one at a time.
- */
-export function gapBefore(tokens: Token[], start: number): string {
-  const { lines } = tokens[start];
-  const endsLine = tokens[start + 1]?.lines !== 0;
-  if (isComment(tokens[start]) && lines === 0 && endsLine) return " ";
-  return lines > 1 ? "\n\n" : "\n";
-}
+/** Marks where lines begin, and how far they are indented. */
+class Layout {
+  /** The line that is being filled. */
+  private level = 0;
+  private start = 0;
 
-/** After the semicolon. Client commands stand alone, and comments unless they are a statement to some servers. */
-function endOfStatement(tokens: Token[], start: number): number {
-  const next = tokens[start + 1];
-  const isEnded = next?.kind === "semicolon" && next.lines === 0;
-  if (isStandalone(tokens[start]) && !isEnded) return start + 1;
-  let end = start;
-  while (end < tokens.length && tokens[end].kind !== "semicolon") end++;
-  return Math.min(end + 1, tokens.length);
-}
+  constructor(private readonly options: FormatOptions) {}
 
-export const isStandalone = (token: Token) => token.kind === "command" || isComment(token);
-
-const isLineOfComment = (node: Node | undefined) =>
-  node !== undefined && !isGroup(node) && isComment(node) && node.lines > 0;
-
-const queryStarts = new Set(["SELECT", "WITH", "INSERT", "REPLACE", "UPDATE", "DELETE", "VALUES"]);
-const changes = new Set(["INSERT", "REPLACE", "UPDATE", "DELETE"]);
-const explains = new Set(["EXPLAIN", "DESCRIBE", "DESC"]);
-const joinWords = new Set(["NATURAL", "LEFT", "RIGHT", "INNER", "CROSS", "OUTER", "JOIN"]);
-const logicalClauses = new Set(["WHERE", "HAVING", "JOIN"]);
-const logicalWords = new Set(["AND", "OR", "XOR"]);
-
-/** Writes single statements and their parts, each from a level of indentation on. */
-export class Layout {
-  constructor(readonly options: FormatOptions) {}
-
-  statement(tokens: Token[], level: number): string {
-    // Below a comment the semicolon, or another delimiter, stands alone.
-    const end = tokens.at(-1);
-    if (end?.kind === "semicolon" && tokens.at(-2)?.kind === "lineComment") {
-      return `${this.statement(tokens.slice(0, -1), level)}\n${this.indent(level)}${end.text}`;
+  statement(pieces: Piece[], level: number): void {
+    const end = pieces[pieces.length - 1];
+    // Below a comment the semicolon stands alone.
+    if (pieces.length > 1 && end.isBelow && /semicolon|Comment/.test(end.kind)) {
+      this.statement(pieces.slice(0, -1), level);
+      this.begin(end, level);
+      return;
     }
-    const nodes = nest(tokens);
-    const word = wordOf(nodes[0]);
-    if (queryStarts.has(word) || isGroup(nodes[0])) return this.query(nodes, level);
-    if (word === "CREATE") {
-      const table = layOutTable(nodes, level, this);
-      if (table !== undefined) return table;
+    this.begin(pieces[0], level);
+    const { word } = pieces[0];
+    const columns = pieces.findIndex(({ body }) => body);
+    if (isQuery(pieces)) this.lines(clausesOf(pieces), level);
+    else if (columns > 0 && /^CREATE .*\bTABLE\b/.test(phraseAt(pieces, 0))) {
+      this.table(pieces, columns);
+    } else if (this.fits(pieces)) return;
+    else if (word === "DECLARE") this.hang(clausesOf(pieces));
+    else this.hang(word === "ALTER" ? itemsOf(pieces) : [pieces]);
+  }
+
+  private table(pieces: Piece[], index: number): void {
+    const { level } = this;
+    const columns = pieces[index];
+    const { body = [] } = columns;
+    const rest = pieces.slice(index + 1);
+    this.flow(pieces.slice(0, index));
+    columns.gap = " ";
+    if (columns.isBelow) this.begin(columns, level);
+    this.open(columns, isQuery(body) ? clausesOf(body) : itemsOf(body));
+    this.hang(this.options.tableOptionsPerLine ? optionsOf(rest) : [rest]);
+  }
+
+  private begin(piece: Piece, level: number): void {
+    piece.level = level;
+    this.level = level;
+    this.start = piece.start;
+  }
+
+  /** Whether the pieces have room on the line that is being filled. */
+  private fits(pieces: Piece[]): boolean {
+    const { indentWidth, maxInlineLength } = this.options;
+    const { end } = pieces[pieces.length - 1];
+    return this.level * indentWidth + end - this.start <= maxInlineLength;
+  }
+
+  private lines(parts: Piece[][], level: number): void {
+    for (const part of parts) {
+      this.begin(part[0], level);
+      this.part(part);
     }
-    const query = queryIn(nodes);
-    // Only what a view or table is made of has lines of its own always.
-    if (query > 0 && (wordOf(nodes[query - 1]) === "AS" || !this.fits(nodes, level))) {
-      const inner = word === "DECLARE" ? level + 1 : level;
-      const head = this.flow(nodes.slice(0, query), level);
-      return `${head}\n${this.indent(inner)}${this.query(nodes.slice(query), inner)}`;
+  }
+
+  /** The first part goes on where the line stands, the others are indented below it. */
+  private hang([first = [], ...others]: Piece[][]): void {
+    const { level } = this;
+    this.flow(first);
+    this.lines(others, level + 1);
+  }
+
+  /** A clause, an item or a condition. */
+  private part(pieces: Piece[]): void {
+    if (this.fits(pieces)) return;
+    const { level } = this;
+    const length = headLength(pieces, 0);
+    const items = itemsOf(pieces.slice(length));
+    if (items.length < 2) this.hang(conditionsOf(pieces));
+    else if (length === 0) this.hang(items);
+    else {
+      this.flow(pieces.slice(0, length));
+      for (const item of items) {
+        this.begin(item[0], level + 1);
+        // The rows of an INSERT stay rows.
+        if (pieces[0].word !== "VALUES" || !isLine(item)) this.part(item);
+      }
     }
-    if (word === "ALTER" && !this.fits(nodes, level)) {
-      const [head, ...items] = splitItems(nodes);
-      const lines = [this.flow(head, level), ...this.items(items, level + 1)];
-      return lines.join(`\n${this.indent(level + 1)}`);
+  }
+
+  /** One after the other, but for what a comment stands above. */
+  private flow(pieces: Piece[]): void {
+    const { level } = this;
+    for (const piece of pieces) {
+      if (piece.isBelow && piece.level === undefined) this.begin(piece, level + 1);
+      if (piece.body) this.group(piece, piece.body);
     }
-    return this.flow(nodes, level);
   }
 
-  /** Each clause begins a line. */
-  query(nodes: Node[], level: number): string {
-    return splitClauses(nodes)
-      .map((clause) => this.clause(clause, level))
-      .join(`\n${this.indent(level)}`);
-  }
-
-  private clause(nodes: Node[], level: number): string {
-    const headLength = lengthOfHead(nodes);
-    const head = nodes.slice(0, headLength);
-    const body = nodes.slice(headLength);
-    const items = splitItems(body);
-    const isSelect = wordOf(nodes[0]) === "SELECT";
-    const mustBreak = isSelect && this.options.breakSelectItems && items.length > 1;
-    if (!mustBreak && this.fits(nodes, level)) return this.flow(nodes, level);
-    if (head.some((node) => logicalClauses.has(wordOf(node)))) return this.conditions(nodes, level);
-    if (items.length < 2) return this.flow(nodes, level);
-    const inner = `\n${this.indent(level + 1)}`;
-    return this.flow(head, level) + inner + this.items(items, level + 1).join(inner);
-  }
-
-  /** Breaks before each AND and OR, not before the AND of a BETWEEN. */
-  private conditions(nodes: Node[], level: number): string {
-    let between = false;
-    const parts = splitBefore(nodes, (node) => {
-      const word = wordOf(node);
-      const endsBetween = between && word === "AND";
-      between = word === "BETWEEN" || (between && !endsBetween);
-      return !endsBetween && logicalWords.has(word);
-    });
-    return parts
-      .map((part, index) => this.flow(part, index ? level + 1 : level))
-      .join(`\n${this.indent(level + 1)}`);
-  }
-
-  items(items: Node[][], level: number): string[] {
-    return items.map((item) => this.flow(item, level));
-  }
-
-  /**
-   * One after the other; only parentheses that are too long are opened up. Comments that have lines of their
-   * own keep them, and those at the beginning are no part of what stands below.
-   */
-  flow(nodes: Node[], level: number): string {
-    let text = "";
-    let hasBegun = false;
-    let before: Token | undefined;
-    let beforeThat: Token | undefined;
-    for (const node of nodes) {
-      const first = firstToken(node);
-      const isBelow = first.lines > 0 && (!hasBegun || isComment(first));
-      if (before && (before.kind === "lineComment" || isBelow)) {
-        text += `\n${this.indent(hasBegun ? level + 1 : level)}`;
-      } else if (before) text += gap(before, first, beforeThat);
-      hasBegun ||= !isComment(first);
-      text += isGroup(node)
-        ? this.group(node, before, level, columnOf(text, level, this))
-        : node.text;
-      beforeThat = isGroup(node) ? undefined : before;
-      before = lastToken(node);
-    }
-    return text;
-  }
-
-  private group(group: Group, before: Token | undefined, level: number, column: number): string {
-    const text = inline([group]);
-    const items = splitItems(group.body);
-    const isCall = before?.kind === "word" && !group.open.spaced && items.length > 1;
-    const mustBreak = isCall && this.options.breakFunctionArgs;
+  private group(piece: Piece, body: Piece[]): void {
     // Opening up now() or VARCHAR(200) would win nothing.
-    const isShort = group.body.length < 2 && !isGroup(group.body[0]);
-    const fits = text !== undefined && column + text.length <= this.options.maxInlineLength;
-    if (text !== undefined && !mustBreak && (fits || isShort)) return text;
-    const inner = `\n${this.indent(level + 1)}`;
-    const close = `\n${this.indent(level)}${group.close?.text ?? ""}`;
-    // The head of a statement, whose branches are steps of their own.
-    if (group.kind === "case" && !group.close) {
-      return `${group.open.text} ${this.flow(group.body, level)}`;
+    const isShort = body.length < 2 && !body[0]?.body && isLine([piece]);
+    if (isShort || this.fits([piece])) return;
+    if (piece.word === "CASE") {
+      const branches = splitBefore(body, ({ word }) => word === "WHEN" || word === "ELSE");
+      if (body[0]?.word !== "WHEN") this.flow(branches.shift() ?? []);
+      this.open(piece, branches);
+    } else {
+      const parts = isQuery(body) ? clausesOf(body) : itemsOf(body);
+      this.open(piece, parts.length > 1 ? parts : conditionsOf(body));
     }
-    if (group.kind === "case") {
-      const parts = splitBefore(group.body, (node) => ["WHEN", "ELSE"].includes(wordOf(node)));
-      const hasSubject = wordOf(group.body[0]) !== "WHEN" && !isLineOfComment(group.body[0]);
-      const [subject, ...branches] = hasSubject ? parts : [[], ...parts];
-      const head = [group.open.text, ...(subject.length ? [this.flow(subject, level)] : [])];
-      return head.join(" ") + inner + this.items(branches, level + 1).join(inner) + close;
-    }
-    if (isQuery(group.body)) return `(${inner}${this.query(group.body, level + 1)}${close}`;
-    const content =
-      items.length > 1
-        ? this.items(items, level + 1).join(inner)
-        : this.conditions(group.body, level + 1);
-    return `(${inner}${content}${close}`;
   }
 
-  fits(nodes: Node[], level: number): boolean {
-    const text = inline(nodes);
-    const room = this.options.maxInlineLength - level * this.options.indentWidth;
-    return text !== undefined && text.length <= room;
-  }
-
-  indent(level: number): string {
-    return " ".repeat(level * this.options.indentWidth);
+  private open({ close }: Piece, parts: Piece[][]): void {
+    const { level } = this;
+    // Plain names and values follow each other like the words of a text.
+    const areWords = parts.every((part) =>
+      part.every((piece, i) => !piece.body && (i === 0 || !piece.gap)),
+    );
+    parts.forEach((part, index) => {
+      if (index === 0 || !areWords || !this.fits(part)) this.begin(part[0], level + 1);
+      this.part(part);
+    });
+    if (!close) return;
+    this.begin(close, level);
+    close.closes = true;
   }
 }
 
-/** Where the query begins that a statement explains, or that a view, cursor, trigger or event is made of. */
-function queryIn(nodes: Node[]): number {
-  const isExplained = explains.has(wordOf(nodes[0]));
-  const ofProgram = isProgram(nodes.map(firstToken));
-  return nodes.findIndex((_, index) => {
-    if (index === 0) return false;
-    const before = lastToken(nodes[index - 1]);
-    const isBehindHead = ["AS", "FOR"].includes(before.word) || (ofProgram && endsHead(before));
-    return (isExplained || isBehindHead) && isQuery(nodes.slice(index));
+/** Whether nothing in them needs a line of its own. */
+const isLine = (pieces: Piece[]) => pieces[pieces.length - 1].end - pieces[0].start < far;
+
+const clauseHead = new RegExp(
+  `^(?:${[
+    "SELECT(?: DISTINCT)?|(?:GROUP|ORDER|PARTITION) BY|ON DUPLICATE KEY UPDATE|WITH RECURSIVE",
+    "(?:(?:NATURAL|INNER|CROSS|LEFT|RIGHT|OUTER) )*JOIN|STRAIGHT_JOIN",
+    "(?:UNION|EXCEPT|INTERSECT)(?: ALL| DISTINCT)?|FOR (?:SHARE|UPDATE)|LOCK IN SHARE MODE",
+    "(?:INSERT|REPLACE)(?: IGNORE)? INTO|DELETE(?: FROM)?|UPDATE|WITH(?! ROLLUP)",
+    "FROM|WHERE|HAVING|LIMIT|SET|VALUES|WINDOW|INTO",
+  ].join("|")})(?= |$)`,
+);
+
+/** How many words begin a clause here: "GROUP BY", "LEFT OUTER JOIN". */
+function headLength(pieces: Piece[], index: number): number {
+  // Behind an operator it is a function.
+  if (pieces[index]?.word === "VALUES" && pieces[index - 1]?.kind === "operator") return 0;
+  return clauseHead.exec(phraseAt(pieces, index))?.[0].split(" ").length ?? 0;
+}
+
+/** Or a window, which has clauses too. */
+const isQuery = (pieces: Piece[]): boolean =>
+  pieces[0]?.kind === "open" ? isQuery(pieces[0].body!) : headLength(pieces, 0) > 0;
+
+function clausesOf(pieces: Piece[]): Piece[][] {
+  let end = 0;
+  return splitBefore(pieces, (_, index) => {
+    const length = index < end ? 0 : headLength(pieces, index);
+    if (length > 0) end = index + length;
+    return length > 0;
   });
 }
 
-function columnOf(text: string, level: number, { options }: Layout): number {
-  const line = text.lastIndexOf("\n");
-  return line < 0 ? level * options.indentWidth + text.length : text.length - line - 1;
-}
-
-function isQuery(nodes: Node[]): boolean {
-  const first = nodes.find((node) => !isComment(firstToken(node)));
-  return queryStarts.has(wordOf(first)) || (isGroup(first) && isQuery(first.body));
-}
-
-/**
- * At commas, which stay at the end of their items with a comment that ends the line. Behind a line comment
- * they begin the next one.
- */
-export function splitItems(nodes: Node[]): Node[][] {
-  const items: Node[][] = [[]];
-  nodes.forEach((node, index) => {
-    const [before, after] = [nodes[index - 1], nodes[index + 1]];
-    const item = items.at(-1)!;
-    const endsLine = !after || firstToken(after).lines > 0;
-    const isRemark = isComment(firstToken(node)) && firstToken(node).lines === 0 && endsLine;
-    const startsItem = isA("comma", before) && item.length > 1 && !isRemark;
-    const afterRemark =
-      item.length > 2 && isComment(firstToken(before)) && isA("comma", item.at(-2));
-    const isCommaBelow = isA("comma", node) && isA("lineComment", before);
-    if (startsItem || afterRemark || isCommaBelow) items.push([]);
-    items.at(-1)?.push(node);
+/** With their commas, which begin a line only below a comment. */
+const itemsOf = (pieces: Piece[]) =>
+  splitBefore(pieces, ({ isBelow, kind }, index) => {
+    const before = pieces[index - 1];
+    return kind === "comma" ? isBelow : before?.kind === "comma" && !before.isBelow;
   });
-  return items;
-}
 
-const isA = (kind: Token["kind"], node: Node | undefined) =>
-  node !== undefined && !isGroup(node) && node.kind === kind;
-
-/** Comments above a part, and those at the end, are parts of their own. */
-function splitBefore(nodes: Node[], isStart: (node: Node, index: number) => boolean): Node[][] {
-  const parts: Node[][] = [];
-  let part: Node[] = [];
-  const end = () => {
-    const length = part.findLastIndex((node) => !isLineOfComment(node)) + 1;
-    parts.push(part.slice(0, length), part.slice(length));
-    part = [];
-  };
-  nodes.forEach((node, index) => {
-    if (isStart(node, index)) end();
-    part.push(node);
-  });
-  end();
-  return parts.filter(({ length }) => length > 0);
-}
-
-/** The words that begin a clause, with the word that must follow. */
-const clauseStarts: Record<string, string | undefined> = {
-  SELECT: undefined,
-  FROM: undefined,
-  WHERE: undefined,
-  GROUP: "BY",
-  HAVING: undefined,
-  ORDER: "BY",
-  LIMIT: undefined,
-  UNION: undefined,
-  EXCEPT: undefined,
-  INTERSECT: undefined,
-  VALUES: undefined,
-  SET: undefined,
-  FOR: undefined,
-};
-
-function splitClauses(nodes: Node[]): Node[][] {
-  return splitBefore(nodes, (node, index) => {
-    const word = wordOf(node);
-    const before = wordOf(nodes[index - 1]);
-    const after = wordOf(nodes[index + 1]);
-    if (word === "ON") return after === "DUPLICATE";
-    // Behind the tables of a WITH. REPLACE(name, 'a', 'b') is a call.
-    if (changes.has(word)) return !before && !isGroup(nodes[index + 1]);
-    if (joinWords.has(word)) return !joinWords.has(before) && !isGroup(nodes[index + 1]);
-    if (!(word in clauseStarts)) return false;
-    if (word === "FROM") return before !== "DELETE";
-    if (word === "VALUES") return isGroup(nodes[index - 1]) || isName(nodes[index - 1]);
-    if (word === "SET") return before !== "CHARACTER";
-    const next = clauseStarts[word];
-    return next === undefined || next === after;
+/** The AND of a BETWEEN joins no conditions. */
+function conditionsOf(pieces: Piece[]): Piece[][] {
+  let isBetween = false;
+  return splitBefore(pieces, ({ word }) => {
+    const isStart = /^(?:AND|OR|XOR)$/.test(word) && !(isBetween && word === "AND");
+    if (word === "BETWEEN" || word === "AND") isBetween = word === "BETWEEN";
+    return isStart;
   });
 }
 
-const isName = (node: Node | undefined) =>
-  node !== undefined && ["quotedName", "word"].includes(firstToken(node).kind);
-
-/** How many words belong to the head of a clause: "GROUP BY", "LEFT OUTER JOIN". */
-function lengthOfHead(nodes: Node[]): number {
-  if (wordOf(nodes[0]) === "ON") return "ON DUPLICATE KEY UPDATE".split(" ").length;
-  const last = nodes.findIndex((_, index) => {
-    const next = wordOf(nodes[index + 1]);
-    // LEFT(name, 1) is a call.
-    const isJoin = joinWords.has(next) && !isGroup(nodes[index + 2]);
-    return !(["BY", "DISTINCT", "INTO", "RECURSIVE"].includes(next) || isJoin);
+const optionsOf = (pieces: Piece[]) =>
+  splitBefore(pieces, ({ word }, index) => {
+    const isOption = tableOptions.has(word) || word === "DEFAULT" || word === "COLLATE";
+    return isOption && pieces[index - 1]?.word !== "DEFAULT";
   });
-  return last + 1;
+
+function splitBefore(
+  pieces: Piece[],
+  isStart: (piece: Piece, index: number) => boolean,
+): Piece[][] {
+  const parts: Piece[][] = [];
+  pieces.forEach((piece, index) => {
+    if (isStart(piece, index) || index === 0) parts.push([]);
+    parts[parts.length - 1].push(piece);
+  });
+  return parts;
 }

@@ -47,7 +47,7 @@ const patterns: [TokenKind, RegExp][] = [
   ["comma", /,/y],
   ["dot", /\./y],
   ["semicolon", /;/y],
-  ["operator", /<=>|->>|<<|>>|<=|>=|<>|!=|:=|\|\||&&|->|[\s\S]/y],
+  ["operator", /\*\/(?!\*)|<=>|->>|<<|>>|<=|>=|<>|!=|:=|\|\||&&|->|[\s\S]/y],
 ];
 
 /** Of a REST service and what it offers. Elsewhere the slash divides. */
