@@ -268,6 +268,14 @@ it("writes back what it has read, and finds it again: bytes, long numbers, JSON"
   expect((await send("PUT", "/shop/files/AQID%2Fw%3D%3D", '{"data":"no base64"}'))[0]).toBe(400);
   expect((await send("PUT", "/shop/files/AQID%2Fw%3D%3D", '{"id":"AAAAAA=="}'))[0]).toBe(400);
   expect((await send("POST", "/shop/files", '{"id":"AAAAAA==","size":1e400}'))[0]).toBe(400);
+  // Most programs round long numbers when they read them.
+  const read = JSON.parse((await send("GET", "/shop/files/AQID%2Fw%3D%3D"))[1]);
+  const change = (document: object) =>
+    send("PUT", "/shop/files/AQID%2Fw%3D%3D", JSON.stringify({ ...document, data: "AAAA" }));
+  expect((await change(read))[1]).toContain("has come back as 12345678901234567000");
+  expect((await change({ ...read, size: undefined, tags: undefined }))[1]).toContain(
+    '"data":"AAAA","size":12345678901234567890.1234567890',
+  );
   const long = `{"file":"${"A".repeat(12_000_000)}"}`;
   expect((await send("POST", "/shop/files", long))[0]).toBe(413);
   const { accessToken } = (await signedIn()).service.session;

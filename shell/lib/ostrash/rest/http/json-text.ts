@@ -137,6 +137,36 @@ export function isSame(sent: unknown, held: unknown): boolean {
   return Object.entries(sent).every(([name, member]) => isSame(member, fields[name]));
 }
 
+/**
+ * Most programs round long numbers when they read JSON. Written as they come back, they would change values that
+ * nobody has touched, and rows of lists would go for others with a rounded key.
+ */
+export function refuseRounded(sent: unknown, read: unknown): void {
+  const long = new Map(
+    numbersIn(read)
+      .filter(isLong)
+      .map((digits) => [Number(digits), digits]),
+  );
+  const back = long.size > 0 ? numbersIn(sent) : [];
+  const rounded = back.find((digits) => long.has(Number(digits)));
+  // Who sends any long number keeps the digits of all.
+  if (rounded === undefined || back.some(isLong)) return;
+  const what = `The number ${long.get(Number(rounded))} has come back as ${Number(rounded)}.`;
+  throw new Refusal(400, `${what} Send it as a text, or leave out what has not changed.`);
+}
+
+function numbersIn(value: unknown): string[] {
+  const found: string[] = [];
+  readExactly(writeJson(value), (digits) => found.push(digits));
+  return found;
+}
+
+/** Whether a usual program would round it. */
+function isLong(digits: string): boolean {
+  const shown = (text: string) => text.replace(/e.*|[-.]/gi, "").replace(/^0+|0+$/g, "");
+  return shown(digits) !== shown(String(Number(digits)));
+}
+
 /** Zeros at the end of a fraction say nothing. */
 export const withoutZeros = (number: string) =>
   number.replace(/(\.\d*?)0+$/, "$1").replace(/\.$/, "");

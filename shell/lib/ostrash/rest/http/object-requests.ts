@@ -6,7 +6,7 @@ import type { Answer } from "./answers";
 import type { ServedObject } from "./catalog";
 import { keyText } from "./document-fields";
 import { conditionOf, isLimiting, join, orderOf, ownRows, withValues } from "./filter";
-import { columnValue, isBoolean, isNumeric, parseExactly } from "./json-text";
+import { columnValue, isBoolean, isNumeric, parseExactly, refuseRounded } from "./json-text";
 import { keyColumns, type MappedTable } from "./mapping";
 import { mediaOf } from "./media";
 import {
@@ -150,6 +150,7 @@ async function replace(
   const held = await readOne(session, request, key, true);
   const { etag } = (document._metadata ?? {}) as { etag?: unknown };
   checkVersion(held, request, etag);
+  refuseRounded(document, held.fields);
   await new DocumentWriter(session, setsValuesAside).update(table, key, document, held);
   return writeJson(shown(await readOne(session, request, key), request));
 }
@@ -182,7 +183,7 @@ async function remove(session: WorkingSession, request: WritingRequest): Promise
 /** The document and the request may both say which version they mean. */
 function checkVersion(held: FoundDocument, { ifMatch = "*" }: ObjectRequest, known?: unknown) {
   const current = etagOf(held);
-  const isMeant = ifMatch.trim() === "*" || ifMatch.includes(`"${current}"`);
+  const isMeant = ifMatch.trim() === "*" || ifMatch.includes(current);
   if (isMeant && (known === undefined || known === current)) return;
   throw new Refusal(412, "The document has been changed since it was read.");
 }
