@@ -7,7 +7,7 @@ import { listedRows } from "./listed-rows";
 import { addedNames, fieldNames, nothingMerged } from "./mapping";
 import { namedRows } from "./named-rows";
 import type { Document, FoundDocument } from "./read-documents";
-import { fixed, refused } from "./refusal";
+import { fixed, Refusal, refused } from "./refusal";
 import type { StoredTable } from "./stored-tables";
 
 /**
@@ -44,7 +44,8 @@ function planFields(plan: DocumentPlan, table: StoredTable, mention: Mention): M
   if (held && names.length === 0) return [];
   if (held && !table.allows.update) throw refused(table, "updated");
   const known = fieldNames(table);
-  plan.unknownField ??= names.find((name) => !known.includes(name));
+  const unknown = names.find((name) => !known.includes(name));
+  if (unknown !== undefined) throw new Refusal(400, `There is no field "${unknown}".`);
   for (const { column, datatype, isKey, name, noUpdate } of table.columns) {
     if (!Object.hasOwn(changes, name)) continue;
     const value = columnValue(changes[name], datatype);
@@ -52,7 +53,7 @@ function planFields(plan: DocumentPlan, table: StoredTable, mention: Mention): M
     if (isSettled && (!held || row.isSame(column, settled[column], value))) continue;
     // The server gives it.
     if (!held && isKey && value === null) continue;
-    const isFixed = isSettled || noUpdate || (isKey && table.primaryKey.includes(column));
+    const isFixed = isSettled || noUpdate || table.primaryKey.includes(column);
     if (held && isFixed) throw fixed(name);
     if (column !== table.owner?.column) row.set(column, value);
   }

@@ -2,7 +2,7 @@ import { writeJson } from "../../../../../protocol/exact-json";
 import type { Values } from "./mapping";
 import { PlannedRow } from "./planned-row";
 import type { Document, FoundDocument } from "./read-documents";
-import { Refusal, refused } from "./refusal";
+import { refused } from "./refusal";
 import { type StoredTable, textOf } from "./stored-tables";
 
 /** A place of a document that speaks of a row. */
@@ -22,10 +22,6 @@ export class DocumentPlan {
   readonly added = new Set<PlannedRow>();
   /** Rows that the document takes out of lists, as these map them. What belongs to them goes along. */
   readonly removed: Array<{ row: PlannedRow; table: StoredTable }> = [];
-  /** Rows that others name no more. */
-  readonly left = new Set<PlannedRow>();
-  /** What a place says that its mapping does not know. */
-  unknownField?: string;
   private readonly known = new Map<string, PlannedRow>();
   private readonly made: PlannedRow[] = [];
 
@@ -87,10 +83,8 @@ export class DocumentPlan {
     );
     const both = [...added, ...this.kept].find((row) => row?.isGone);
     if (both) throw refused(both.table, "both kept and left out");
-    // Rows that come from lists of another kind bring such fields along: that they cannot come says more.
-    if (this.unknownField !== undefined) {
-      throw new Refusal(400, `There is no field "${this.unknownField}".`);
-    }
+    const renamed = this.changed.find(({ changesListKeys }) => changesListKeys);
+    if (renamed) throw refused(renamed.table, "given another key and other lists at once");
   }
 }
 

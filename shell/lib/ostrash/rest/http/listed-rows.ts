@@ -6,15 +6,15 @@ import { keyColumns, type Values } from "./mapping";
 import type { PlannedRow } from "./planned-row";
 import { type Document, documentsAt, type FoundDocument } from "./read-documents";
 import { refused } from "./refusal";
-import { foreignKeysOf, type StoredReference, type StoredTable } from "./stored-tables";
+import type { StoredReference, StoredTable } from "./stored-tables";
 
 /** A row that a document has in a list. */
 interface Listed {
   document: Document;
   owner: PlannedRow;
   held?: FoundDocument;
-  /** Whose list it leaves, where that is another one. */
-  former?: PlannedRow;
+  /** Whether it comes from the list of another row. */
+  isMoved?: boolean;
 }
 
 /** Rows that a document has no more in the lists of these owners. */
@@ -42,6 +42,7 @@ export async function listedRows(
     if (!document) before.forEach(leave);
     const list = document && listIn(document, reference)?.map((one) => withNamedKeys(one, table));
     if (!list || owner.isRepeated([table.schema, table.table, keys, list])) continue;
+    for (const { from, to } of keys) if (held && isPrimary(to)) owner.listKeys.add(from);
     const known = new Map(before.map((one) => [nameOf(one.fields), one]));
     if (known.size < before.length || (before.length > 0 && names.length === 0 && !isUnique)) {
       throw refused(table, "changed without a key");
@@ -54,22 +55,13 @@ export async function listedRows(
     for (const one of known.values()) leave(one);
   }
   await findMoved(session, plan, reference, listed, left);
-  const isChanging = ({ held, row }: Mention) =>
-    held !== undefined && keys.some(({ from }) => row.isChanging(from));
-  const naming = mentions.some(isChanging) ? await foreignKeysOf(session, table) : [];
-  const follow = (row: PlannedRow, owner: PlannedRow) => {
-    for (const { from, to } of keys) {
-      if (naming.some(({ column }) => column === to)) row.follow(to, owner.columnFor(from));
-    }
-  };
-  const staying = listed.map(({ document, former, held, owner }): Mention => {
+  const staying = listed.map(({ document, held, isMoved, owner }): Mention => {
     const row = held ? plan.rowOf(table, held) : plan.make(table);
     const link = keys.map(({ from, to }) => [to, owner.columnFor(from)] as const);
-    for (const [column, value] of !held || former ? link : []) {
+    for (const [column, value] of !held || isMoved ? link : []) {
       // Whoever has the list, a row stays its user's.
       if (column !== table.owner?.column) row.set(column, value);
     }
-    if (held) follow(row, former ?? owner);
     if (!isUnique && table.allows.delete) row.isKept = true;
     const own = held && keyValues(table, document, names.filter(isPrimary));
     return { row, document, held, settled: { ...Object.fromEntries(link), ...own } };
@@ -80,7 +72,6 @@ export async function listedRows(
     if (!table.allows.delete) throw refused(table, "deleted");
     if (!owner.isGone) plan.removed.push({ row, table });
     row.isGone = true;
-    follow(row, owner);
     return [{ row, held }];
   });
   return [...staying, ...going];
@@ -137,7 +128,6 @@ async function findMoved(
     if (!table.allows.delete) throw refused(table, "deleted");
     if (!table.allows.insert) throw refused(table, "inserted");
     if (!table.allows.update) throw refused(table, "updated");
-    one.former = former.owner;
-    plan.left.add(former.owner);
+    one.isMoved = true;
   }
 }

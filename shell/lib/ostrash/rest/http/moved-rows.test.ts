@@ -291,7 +291,7 @@ it("keeps what belongs to rows without standing in the document", async () => {
   expect(await put()).toMatchObject({ message: expect.stringContaining("Duplicate entry") });
 });
 
-it("keeps rows that get another key, or leave one that goes", async () => {
+it("keeps rows that get another name, or leave one that goes", async () => {
   for (const sql of [
     "CREATE TABLE shop.plans (id INT PRIMARY KEY)",
     "CREATE TABLE shop.steps (id INT PRIMARY KEY, plan INT, FOREIGN KEY (plan) REFERENCES shop.plans (id))",
@@ -311,17 +311,20 @@ it("keeps rows that get another key, or leave one that goes", async () => {
     await root.execute(sql);
   }
   const tasks = [
-    { code: "a", id: 11, step: 2, text: "A1" },
-    { code: "b", id: 12, step: 2, text: "B1" },
+    { code: "a", step: 2, text: "A1" },
+    { code: "b", id: 2, step: 2, text: "B1" },
     { code: "new", id: 3, step: 2, text: "C" },
   ];
-  const body = JSON.stringify({ steps: [{ id: 2 }], tasks });
-  expect((await fetch(`${url}/shop/plans/1`, { method: "PUT", body })).status).toBe(200);
+  const put = (document: object) =>
+    fetch(`${url}/shop/plans/1`, { method: "PUT", body: JSON.stringify(document) });
+  const renumbered = await put({ tasks: [{ ...tasks[1], id: 12 }, ...tasks] });
+  expect(await renumbered.text()).toContain('\\"id\\" cannot be updated');
+  expect((await put({ steps: [{ id: 2 }], tasks })).status).toBe(200);
   expect(
     await root.rows("SELECT id, code, step, text, hidden FROM shop.tasks ORDER BY code"),
   ).toEqual([
-    [11, "a", 2, "A1", "x"],
-    [12, "b", 2, "B1", "y"],
+    [1, "a", 2, "A1", "x"],
+    [2, "b", 2, "B1", "y"],
     [3, "new", 2, "C", "z"],
   ]);
 
@@ -333,14 +336,12 @@ it("keeps rows that get another key, or leave one that goes", async () => {
     ["tasks", { code: "d" }],
     ["tasks", { code: "d", step: 2 }, { code: "e", id: 5, step: 3 }],
   ]) {
-    const contrary = { steps: [{ id: 2 }], tasks: [...tasks.slice(1), ...changed] };
-    const body = JSON.stringify(contrary);
-    const answer = await fetch(`${url}/shop/plans/1`, { method: "PUT", body });
+    const answer = await put({ steps: [{ id: 2 }], tasks: [...tasks.slice(1), ...changed] });
     expect(await answer.text()).toContain(`${kept} cannot be both kept and left out`);
   }
 });
 
-it("changes rows whose keys follow that of the row around them", async () => {
+it("lets the keys of rows follow the row around them, and refuses to change them on the way", async () => {
   for (const sql of [
     "CREATE TABLE shop.racks (id INT PRIMARY KEY)",
     "CREATE TABLE shop.boxes (id INT PRIMARY KEY, rack INT, code INT UNIQUE, FOREIGN KEY (rack) REFERENCES shop.racks (id))",
@@ -351,48 +352,40 @@ it("changes rows whose keys follow that of the row around them", async () => {
       AUTHENTICATION NOT REQUIRED`,
     "INSERT INTO shop.racks VALUES (1)",
     "INSERT INTO shop.boxes VALUES (1, 1, 10), (2, 1, 20)",
-    "INSERT INTO shop.things VALUES (10, 1, 'A'), (20, 1, 'B')",
+    "INSERT INTO shop.things VALUES (10, 1, 'A'), (20, 1, 'B'), (20, 2, 'C')",
   ]) {
     await root.execute(sql);
   }
-  const things = [{ n: 1, text: "changed" }];
-  for (const codes of [
-    [20, 10],
-    [30, 10],
-  ]) {
-    const boxes = codes.map((code, index) => ({ id: index + 1, code, ...(!index && { things }) }));
+  const put = async (boxes: object[]) => {
     const body = JSON.stringify({ boxes });
-    expect((await fetch(`${url}/shop/racks/1`, { method: "PUT", body })).status).toBe(200);
-    expect(await root.rows("SELECT box, text FROM shop.things ORDER BY text")).toEqual([
-      [10, "B"],
-      [codes[0], things[0].text],
-    ]);
-    things[0].text = "changed again";
-  }
-  // So do those that leave it at the same time.
-  await root.execute("INSERT INTO shop.things VALUES (10, 2, 'C')");
-  const boxes = [
-    { id: 1, code: 10, things: [{ n: 1 }, { n: 2 }] },
-    { id: 2, code: 40, things: [{ n: 1 }] },
-  ];
-  const body = JSON.stringify({ boxes });
-  expect((await fetch(`${url}/shop/racks/1`, { method: "PUT", body })).status).toBe(200);
-  expect(await root.rows("SELECT box, text FROM shop.things ORDER BY text")).toEqual([
-    [40, "B"],
-    [10, "C"],
-    [10, "changed again"],
+    await fetch(`${url}/shop/racks/1`, { method: "PUT", body });
+    return root.rows("SELECT box, text FROM shop.things ORDER BY text");
+  };
+  const [a, b] = ["A", "B"].map((text) => ({ n: 1, text }));
+  expect(
+    await put([
+      { id: 1, code: 30, things: [a] },
+      { id: 2, things: [b] },
+    ]),
+  ).toEqual([
+    [30, "A"],
+    [20, "B"],
   ]);
-
-  // Those of a list that stays as it is follow, too, while others go.
-  const next = [
-    { id: 1, code: 50, things: [{ n: 1 }, { n: 2 }] },
-    { id: 2, things: [] },
-  ];
-  const answer = await fetch(`${url}/shop/racks/1`, {
-    method: "PUT",
-    body: JSON.stringify({ boxes: next }),
-  });
-  expect(await answer.json()).toMatchObject({ boxes: next });
+  expect(
+    await put([
+      { id: 1, code: 20 },
+      { id: 2, code: 30 },
+    ]),
+  ).toEqual([
+    [20, "A"],
+    [30, "B"],
+  ]);
+  for (const things of [[], [b], [a, { n: 2 }]]) {
+    expect(await put([{ id: 1, code: 40, things }, { id: 2 }])).toEqual([
+      [20, "A"],
+      [30, "B"],
+    ]);
+  }
 });
 
 it("moves no row where another one stays, where lists are of other kinds or must not change", async () => {
@@ -408,7 +401,8 @@ it("moves no row where another one stays, where lists are of other kinds or must
     [
       "boards",
       "Rows of cards cannot be both kept and left out here.",
-      ({ lanes, shelf }) => shelf.push(...lanes.splice(0, 1)[0].cards.slice(1)),
+      ({ lanes, shelf }) =>
+        shelf.push(...lanes.splice(0, 1)[0].cards.map(({ id, place }) => ({ id, place }))),
     ],
     [
       "boards",
@@ -480,6 +474,35 @@ it("leaves a row to its tenant when it names another row of his, a new one, or n
   ]);
   const jobs = [{ id: 6, client: { name: "first" } }];
   expect((await send("POST", "tenants", { jobs })).at(-1)).toEqual([3, 4]);
+});
+
+it("moves a row within its tenant and changes what belongs to it, whose key begins with him", async () => {
+  for (const sql of [
+    "CREATE TABLE shop.firms (id INT PRIMARY KEY)",
+    "CREATE TABLE shop.trays (firm INT, id INT, PRIMARY KEY (firm, id), FOREIGN KEY (firm) REFERENCES shop.firms (id))",
+    `CREATE TABLE shop.files (id INT PRIMARY KEY, firm INT, tray INT, UNIQUE (firm, id),
+      FOREIGN KEY (firm, tray) REFERENCES shop.trays (firm, id))`,
+    `CREATE TABLE shop.sheets (firm INT, file INT, n INT, text TEXT, hidden TEXT, PRIMARY KEY (firm, file, n),
+      FOREIGN KEY (firm, file) REFERENCES shop.files (firm, id))`,
+    `CREATE REST VIEW /firms ON SERVICE /api SCHEMA /shop AS shop.firms @UPDATE { id: id, trays: shop.trays @UPDATE { id: id,
+      files: shop.files @INSERT @UPDATE @DELETE { id: id, sheets: shop.sheets @INSERT @UPDATE @DELETE { n: n, text: text } } } }
+      AUTHENTICATION NOT REQUIRED`,
+    "INSERT INTO shop.firms VALUES (1)",
+    "INSERT INTO shop.trays VALUES (1, 1), (1, 2)",
+    "INSERT INTO shop.files VALUES (7, 1, 1)",
+    "INSERT INTO shop.sheets VALUES (1, 7, 1, 'old', 'A')",
+  ]) {
+    await root.execute(sql);
+  }
+  const files = [{ id: 7, sheets: [{ n: 1, text: "new" }] }];
+  const trays = [
+    { id: 1, files: [] },
+    { id: 2, files },
+  ];
+  const body = JSON.stringify({ trays });
+  const answer = await fetch(`${url}/shop/firms/1`, { method: "PUT", body });
+  expect(await answer.json()).toMatchObject({ trays });
+  expect(await root.rows("SELECT text, hidden FROM shop.sheets")).toEqual([["new", "A"]]);
 });
 
 it("deletes a row of a list that another place has named without a right to that", async () => {

@@ -41,7 +41,6 @@ export async function namedRows(
         !Object.hasOwn(settled, column) &&
         keys.some(({ from }) => from === column && (held || !shared.includes(from))),
     );
-    if (isBeside && former) plan.left.add(plan.rowOf(table, former));
     const nested = nestedIn(document, reference);
     if (nested === null && !isBeside) bind(plan, reference, mention);
     if (!nested) return [];
@@ -110,9 +109,7 @@ function bind(
   named?: PlannedRow,
 ): void {
   const former = held?.related.get(reference)?.[0];
-  const left = former && plan.rowOf(reference.table, former);
-  if (held && left === named) return;
-  if (left) plan.left.add(left);
+  if (held && named === (former && plan.rowOf(reference.table, former))) return;
   for (const { from, to } of reference.keys) {
     if (!named && reference.shared.includes(from)) continue;
     const value = named?.columnFor(to) ?? null;

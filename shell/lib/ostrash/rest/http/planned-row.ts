@@ -13,8 +13,8 @@ export class PlannedRow {
   /** Others will name it, for which its key must be known. */
   isNamed = false;
   isWritten: boolean;
-  /** Columns that the server changes with those of the row to whose list it belongs. */
-  private readonly following = new Map<string, ColumnOf>();
+  /** Columns that the rows of its lists have in their own keys, where these lists change. */
+  readonly listKeys = new Set<string>();
   private readonly lists = new Set<string>();
 
   /** New rows hold nothing yet. */
@@ -25,25 +25,11 @@ export class PlannedRow {
     this.isWritten = stored !== undefined;
   }
 
-  /** By which a row that was read is found, also if it is to get another one. */
+  /** Rows that are there keep it. */
   get key(): Values {
     const { primaryKey } = this.table;
     if (primaryKey.length === 0) throw refused(this.table, "changed without a key");
-    return Object.fromEntries(primaryKey.map((name) => [name, this.stored?.[name]]));
-  }
-
-  /** The same once the rows to whose lists it belongs are written. */
-  get followedKey(): Values {
-    const entries = Object.entries(this.key).map(([name, value]) => {
-      const followed = this.following.get(name);
-      return [name, followed ? finalValue(followed) : value];
-    });
-    return Object.fromEntries(entries);
-  }
-
-  /** By which it is found once all is written. */
-  get finalKey(): Values {
-    return Object.fromEntries(Object.keys(this.key).map((name) => [name, this.valueIn(name)]));
+    return Object.fromEntries(primaryKey.map((name) => [name, this.valueIn(name)]));
   }
 
   /** A new row can have no key, or one that only the server knows. */
@@ -52,18 +38,18 @@ export class PlannedRow {
     return primaryKey.length > 0 && primaryKey.every((name) => this.valueIn(name) !== undefined);
   }
 
-  follow(column: string, other: ColumnOf): void {
-    if (other.isChanging) this.following.set(column, other);
-  }
-
-  isChanging(column: string): boolean {
-    return Object.hasOwn(this.values, column) || this.following.has(column);
-  }
-
   /** As it will be. Undefined as long as only the server could tell. */
   valueIn(column: string): unknown {
-    const other = this.following.get(column) ?? this.stored?.[column];
-    return finalValue(Object.hasOwn(this.values, column) ? this.values[column] : other);
+    return finalValue(
+      Object.hasOwn(this.values, column) ? this.values[column] : this.stored?.[column],
+    );
+  }
+
+  /** Rows that are to change would have other keys by then. */
+  get changesListKeys(): boolean {
+    return [...this.listKeys].some(
+      (column) => !this.isSame(column, this.valueIn(column), this.stored?.[column]),
+    );
   }
 
   /** For rows that name this one. */
@@ -82,6 +68,10 @@ export class PlannedRow {
   }
 
   set(column: string, value: unknown): void {
+    if (this.stored && this.table.primaryKey.includes(column)) {
+      if (this.isSame(column, this.stored[column], value)) return;
+      throw refused(this.table, "given another key");
+    }
     if (Object.hasOwn(this.values, column) && !this.isSame(column, this.values[column], value)) {
       const { table } = this.table;
       throw new Refusal(400, `The document gives a row of ${table} two values for "${column}".`);
@@ -97,12 +87,9 @@ export class PlannedRow {
     return isKnown;
   }
 
-  /** Whether all rows are there that it names, or that those name whose keys it follows. */
+  /** Whether all rows are there that it names. */
   get isReady(): boolean {
-    const rows = new Set<PlannedRow>([this]);
-    // This also comes to those that are added on the way.
-    for (const { following } of rows) for (const { row } of following.values()) rows.add(row);
-    const values = [...rows].flatMap((row) => Object.values(row.values));
+    const values = Object.values(this.values);
     return values.every((value) => !(value instanceof ColumnOf) || value.row.isWritten);
   }
 
@@ -124,10 +111,6 @@ class ColumnOf {
     readonly row: PlannedRow,
     readonly column: string,
   ) {}
-
-  get isChanging(): boolean {
-    return this.row.isChanging(this.column);
-  }
 }
 
 const finalValue = (value: unknown): unknown =>

@@ -16,8 +16,14 @@ import { foreignKeysOf, quotedName, type StoredTable } from "./stored-tables";
 import { setValuesAside } from "./values-aside";
 
 /**
- * Writes documents into the tables that they come from. Rows of other tables change only as far as the
- * mapping allows it. The caller has begun a transaction.
+ * Writes documents into the tables that they come from. The caller has begun a transaction.
+ *
+ * - What a document leaves out, or says as it was read, changes nothing.
+ * - A list has all of its rows: those with a known key change, others are new, and what it leaves out is deleted.
+ * - A row that stands in another list than before moves there, with all that belongs to it.
+ * - A record names another row by its key, and null names none. Its other fields change the row that it names.
+ * - Rows keep their primary keys.
+ * - Where a document says two things of a row, or more than its mapping allows, all of it is refused.
  */
 export class DocumentWriter {
   /** Rows can take unique values from each other only where these are set aside first. */
@@ -81,19 +87,18 @@ export class DocumentWriter {
     plan.check();
     // New rows may take the place of those that go, unless others still have to leave these.
     const isLeft = plan.removed.length > 0 && (await this.isLeft(plan));
-    if (!isLeft) await this.deleteRemoved(plan, ({ key }) => key);
+    if (!isLeft) await this.deleteRemoved(plan);
     if (this.setsValuesAside) await setValuesAside(this.session, plan);
     const { changed } = plan;
     const waiting = changed.filter(({ isReady }) => !isReady);
     await this.change(changed.filter(({ isReady }) => isReady));
     await new NewRows(this.session).insert([...plan.added]);
     await this.change(waiting);
-    if (isLeft) await this.deleteRemoved(plan, ({ finalKey }) => finalKey);
+    if (isLeft) await this.deleteRemoved(plan);
   }
 
   /** Whether rows that stay may still name those that go, which would take them along. */
-  private async isLeft({ changed, gone, left }: DocumentPlan): Promise<boolean> {
-    if ([...left].some(({ isGone }) => isGone)) return true;
+  private async isLeft({ changed, gone }: DocumentPlan): Promise<boolean> {
     const tables = new Set(gone.map(({ table }) => quotedName(table)));
     for (const table of new Set(changed.map((row) => row.table))) {
       const keys = await foreignKeysOf(this.session, table);
@@ -104,30 +109,24 @@ export class DocumentWriter {
     return false;
   }
 
-  private async deleteRemoved(
-    { kept, removed }: DocumentPlan,
-    keyOf: (row: PlannedRow) => Values,
-  ): Promise<void> {
+  private async deleteRemoved({ kept, removed }: DocumentPlan): Promise<void> {
     if (removed.length === 0) return;
-    const before = await this.countRows(kept, keyOf);
+    const before = await this.countRows(kept);
     for (const table of new Set(removed.map((one) => one.table))) {
-      const keys = removed.flatMap((one) => (one.table === table ? [keyOf(one.row)] : []));
+      const keys = removed.flatMap((one) => (one.table === table ? [one.row.key] : []));
       await this.delete(table, keys);
     }
     // With rows that go, the server deletes others that name them.
-    const after = await this.countRows(kept, keyOf);
+    const after = await this.countRows(kept);
     const lost = [...before].find(([table, count]) => after.get(table) !== count);
     if (lost) throw refused(lost[0], "both kept and left out");
   }
 
   /** How many of these rows each table has. */
-  private async countRows(
-    rows: PlannedRow[],
-    keyOf: (row: PlannedRow) => Values,
-  ): Promise<Map<StoredTable, number>> {
+  private async countRows(rows: PlannedRow[]): Promise<Map<StoredTable, number>> {
     const counts = new Map<StoredTable, number>();
     for (const table of new Set(rows.map((row) => row.table))) {
-      const keys = rows.filter((row) => row.table === table).map(keyOf);
+      const keys = rows.filter((row) => row.table === table).map(({ key }) => key);
       let count = 0;
       for (let start = 0; start < keys.length; start += keysPerQuery) {
         const { sql, values } = rowsWith(table, keys.slice(start, start + keysPerQuery));
@@ -142,8 +141,8 @@ export class DocumentWriter {
 
   private async change(rows: PlannedRow[]): Promise<void> {
     const changes = new ChangedRows(this.session);
-    for (const { finalValues, followedKey, table } of rows) {
-      await changes.add({ table, key: followedKey, values: finalValues });
+    for (const { finalValues, key, table } of rows) {
+      await changes.add({ table, key, values: finalValues });
     }
     await changes.write();
   }
