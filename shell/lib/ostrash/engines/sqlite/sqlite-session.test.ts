@@ -378,6 +378,21 @@ it("reads a copy that was written over the opened file, also with as many change
   }
 });
 
+it("loses no row that is written after a copy came over the file during a transaction", async () => {
+  const opened = await openSqlite(backend, "create table t (a)");
+  const path = await pathOf(opened);
+  copyFileSync(path, `${path}.copy`);
+  await opened.execute("insert into t select value from generate_series(1, 9000)");
+  await opened.execute("begin");
+  await opened.execute("insert into t values (1)");
+  copyFileSync(`${path}.copy`, path);
+  await opened.execute("commit");
+  await opened.execute("insert into t values (0)");
+  const other = new Database(path);
+  expect(other.prepare("select a from t").pluck().all()).toEqual([0]);
+  other.close();
+});
+
 it("lets go of a file with a log once a longer one is copied over it, which nobody could read", async () => {
   const opened = await openSqlite(backend, "pragma journal_mode = wal; create table t (a)");
   const path = await pathOf(opened);

@@ -206,8 +206,8 @@ export class SqliteSession implements EngineSession {
     }
     if (!statement.reader) {
       const { changes } = statement.run(...values);
-      // What was changed here is known.
-      if (!this.database.inTransaction) this.files.haveChanged();
+      // What this has changed is known, but not what came during a transaction that it ends.
+      if (changesData(statement) && !this.inTransaction()) this.files.haveChanged();
       checkAttached(this.database, sql);
       if (/^(at|de)tach$/.test(command)) this.files.list();
       // Tables that a dump has written into the schema would be missing until the file is opened again.
