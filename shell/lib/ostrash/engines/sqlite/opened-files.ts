@@ -9,7 +9,7 @@ interface OpenedFile {
   /** Once it is closed and gone, the next file can get its number. */
   born: bigint | undefined;
   /** Changes with each write of others. As it was when the log was last looked at. */
-  version?: unknown;
+  version: unknown;
 }
 
 /**
@@ -35,6 +35,7 @@ export class OpenedFiles {
           path,
           identity: fileAt(path),
           born: statusOf(path)?.birthtimeNs,
+          version: this.ask(schema, "data_version"),
         },
     );
   }
@@ -91,7 +92,7 @@ export class OpenedFiles {
         // Who has written since the last time is still at work.
         const { version } = file;
         file.version = this.ask(file.schema, "data_version");
-        if (version !== undefined && version !== file.version) continue;
+        if (version !== file.version) continue;
       }
       // The first does the work and holds nobody up.
       for (const mode of ["passive", "truncate"]) this.ask(file.schema, `wal_checkpoint(${mode})`);
