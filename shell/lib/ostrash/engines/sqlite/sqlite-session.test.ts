@@ -346,6 +346,8 @@ it("completes the file once nobody writes, for those who copy it", async () => {
     return rows;
   };
   await expect.poll(copied, { timeout: 5000 }).toEqual([1]);
+  // The session itself goes on.
+  expect(await open.rows("select last_insert_rowid(), changes()")).toEqual([[1, 1]]);
   const other = new Database(path);
   other.exec("insert into t values (2)").close();
   await expect.poll(copied, { timeout: 10_000 }).toEqual([1, 2]);

@@ -135,7 +135,10 @@ export class SqliteSession implements EngineSession {
     if (this.database.inTransaction) this.database.exec("rollback");
   }
 
-  /** Completes the file, for those who copy or replace it. */
+  /**
+   * Completes the file, for those who copy or replace it. It stays open: with it would go what
+   * last_insert_rowid() and changes() answer, and the next INSERT may be written with them.
+   */
   rest(): void {
     this.letGo();
     if (!this.database.open || this.database.inTransaction) return;
