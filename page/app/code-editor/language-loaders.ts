@@ -19,7 +19,7 @@ const sqlDefinition = () => import("monaco-editor/languages/definitions/sql/sql"
 /** The blocks of a mixed text are coloured by the services of their own languages. */
 const mixedText = { ignoreCase: true, start: "vyr", tokenizer: { vyr: [] } };
 
-/** The languages that the page adds to the code editor, and how one types those that it has. */
+/** The languages that the page adds to the code editor. */
 export const pageLanguages: readonly (languages.ILanguageExtensionPoint & {
   loader(): Promise<LanguageDefinition>;
 })[] = [

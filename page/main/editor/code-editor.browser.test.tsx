@@ -238,16 +238,12 @@ it("runs only what is selected in a block that has others above it", async () =>
 it.each([
   ["vyr", "t ({Enter}a INT,{Enter}b INT{Enter});", "t (\n    a INT,\n    b INT\n);"],
   ["ostra", "IN 'a'{Enter}\"(`{Backspace}", "IN 'a'\n\"("],
-  ["javascript", `f("(", [\`a`, `f("(", [\`a`],
+  ["javascript", `f("(", [[\`a`, `f("(", [\`a`],
   ["sql", "a + b{Shift>}{Home}{/Shift}(", "(a + b)"],
   ["sql", "'old'{Shift>}{Home}{/Shift}'new'", "'new'"],
 ])("holds what was typed in %s: %s", async (language, keys, text) => {
   const { editor, end } = await showEditor(createEditorState("", language, { tabId: "test" }));
-  // As fast as people do: the editor reads what is typed in its pauses.
-  for (const key of keys.match(/\{Shift>\}.*\{\/Shift\}|\{\w+\}|./gs)!) {
-    await userEvent.keyboard(key.replace(/^[[{]$/, "$&$&"));
-    await new Promise((resolve) => setTimeout(resolve, 20));
-  }
+  await userEvent.keyboard(keys);
   expect(editor.current!.backend!.getValue()).toBe(text);
   await end();
 });

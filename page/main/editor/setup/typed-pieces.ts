@@ -1,7 +1,7 @@
+import type { editor } from "monaco-editor";
 import { monaco } from "../monaco";
 
-/** The component takes a frame for about so many letters. */
-const longPiece = 40;
+type ReadText = editor.ITextModel & { tokenization: { tokenizeIfCheap(line: number): void } };
 
 /**
  * Puts in at once what dictation, an input method or another program writes as one piece. The component
@@ -10,14 +10,17 @@ const longPiece = 40;
 export function takePiecesWhole(): void {
   monaco.editor.registerCommand("type", (_accessor, { text }: { text: string }) => {
     const component = monaco.editor.getEditors().find((each) => each.hasTextFocus());
-    // The Enter key itself writes a line break and nothing else.
-    const hasLines = text.length > 1 && text.includes("\n");
-    if (text.length < longPiece && !hasLines) {
-      component?.trigger("keyboard", "type", { text });
+    const model = component?.getModel() as ReadText | null | undefined;
+    if (!component || !model) return;
+    if (text.length === 1) {
+      // Just after Enter, it has not read the line above yet, and would leave a closing bracket indented.
+      const { lineNumber } = component.getPosition()!;
+      model.tokenization.tokenizeIfCheap(Math.max(lineNumber - 1, 1));
+      component.trigger("keyboard", "type", { text });
       return;
     }
-    component?.pushUndoStop();
-    component?.trigger("piece", "type", { text });
-    component?.pushUndoStop();
+    component.pushUndoStop();
+    component.trigger("piece", "type", { text });
+    component.pushUndoStop();
   });
 }
