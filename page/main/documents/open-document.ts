@@ -32,9 +32,7 @@ export interface DocumentFile {
   /** No count of edits: undoing back to the saved text leads back to its version. */
   readonly version: number;
   savedVersion: number;
-  /** Grows with all that comes to be kept with the text, such as results. */
-  answers?: number;
-  /** Grows with what the user changes of that. No undoing takes it back, so it makes another version. */
+  /** Counts changes of what is kept with the text, such as results. No undoing takes them back. */
   changes?: number;
   /** Of the file that it was read from. */
   format?: TextFormat;

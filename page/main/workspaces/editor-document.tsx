@@ -52,7 +52,7 @@ export abstract class EditorDocument implements OpenDocument {
     prepareLanguage(isSqlite ? ServiceLanguage.Sqlite : ServiceLanguage.Ostra);
     model.symbols = symbolsOf(connection.backend);
     this.file = editedFile(model, content);
-    this.runner = new BlockRunner({ page, changed: this.noteAnswer, ...notebook });
+    this.runner = new BlockRunner({ page, changed: this.noteKeptChange, ...notebook });
     this.lifetime.own(
       work.subscribe(() => {
         this.followSession();
@@ -176,16 +176,10 @@ export abstract class EditorDocument implements OpenDocument {
 
   noteChange = (): void => this.place.changed();
 
-  /** The user has removed results or switched a language, which a notebook keeps with its text. */
+  /** Of results and languages, which a notebook keeps with its text. */
   readonly noteKeptChange = (): void => {
     const { file, place } = this;
     if (file.changes !== undefined) file.changes++;
-    place.changed();
-  };
-
-  private readonly noteAnswer = (): void => {
-    const { file, place } = this;
-    if (file.answers !== undefined) file.answers++;
     place.changed();
   };
 
@@ -195,7 +189,7 @@ export abstract class EditorDocument implements OpenDocument {
       return work.inTurn(() => readEditStatements(connection, set));
     },
     onCommitChanges: (set) => this.commitChanges(set),
-    onCommitted: () => this.noteAnswer(),
+    onCommitted: this.noteKeptChange,
     onKeptChange: this.noteKeptChange,
     onResultPageChange: async (set, page) => {
       // What may be outdated is read when there is a backend again.

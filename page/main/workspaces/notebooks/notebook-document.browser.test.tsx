@@ -160,7 +160,7 @@ it("saves what was there at each wish, in their order", async () => {
   await connection.close();
 });
 
-it("is saved no more once results are removed or a language is switched, which no undoing takes back", async () => {
+it("is saved no more once a block has run, results are removed or a language is switched, which no undoing takes back", async () => {
   const connection = await openConnection(DBType.Sqlite);
   const place = documentPlace(connection, JSON.stringify({ type: "OstraNotebook", content: "1" }));
   const notebook = new NotebookDocument(place);
@@ -172,7 +172,8 @@ it("is saved no more once results are removed or a language is switched, which n
     return requisitions.execute("editorSaveNotebook", saved);
   };
   await notebook.runner.run(notebook.contexts.last);
-  expect(notebook.status.isDirty).toBe(false);
+  expect(notebook.status.isDirty).toBe(true);
+  await noteSaved(file.version);
   for (const action of ["removeAllResults", "switchToJavaScript"]) {
     const { version } = file;
     await notebook.editor.current!.backend!.getAction(action)!.run();

@@ -47,7 +47,7 @@ export class NotebookDocument extends EditorDocument {
     const isFirst = !page.tabs.some(({ entry }) => entry.type === EntityType.Notebook);
     this.isToGreet = !content && !page.suppressAbout && isFirst;
     this.file.content = () => notebookText(place.entry.caption, state, packetsInCopy);
-    Object.assign(this.file, { answers: 0, changes: 0 });
+    this.file.changes = 0;
     // Results and the place of the caret change without anybody's doing.
     this.file.matches = (text) => readNotebook(text).content === state.model.getValue();
     this.history = new CommandHistory(page.connection, this.currentCode, () => place.changed());
@@ -79,7 +79,11 @@ export class NotebookDocument extends EditorDocument {
     editor.insertText("\\about");
     editor.prepareNextExecutionBlock(0);
     this.markSaved();
-    void editor.run({ context: block });
+    // Its answer is nothing to save.
+    void editor.run({ context: block }).then(() => {
+      this.file.changes = 0;
+      this.place.changed();
+    });
   }
 
   protected override renderView(toolbar: ToolbarItems): ReactNode {
