@@ -22,6 +22,7 @@ export class ScriptDocument extends EditorDocument {
     this.place.entry.language = language;
     monaco.editor.setModelLanguage(this.state.model, language);
     await this.contexts.switchContextLanguage(0, language);
+    this.place.changed();
   }
 
   protected override renderView(): ReactNode {
