@@ -27,9 +27,9 @@ const createNotebook = (text = "", start = languages.start) =>
 
 async function showEditor(state: EditorState, properties: Partial<CodeEditorProperties> = {}) {
   const editor = createRef<CodeEditor>();
-  const draw = (shown: EditorState, key?: string) => (
+  const draw = (shown: EditorState) => (
     <div style={{ display: "flex", height: 500 }}>
-      <CodeEditor key={key} ref={editor} savedState={shown} autoFocus {...properties} />
+      <CodeEditor key={shown.model.id} ref={editor} savedState={shown} autoFocus {...properties} />
     </div>
   );
   const { rerender, unmount } = await render(draw(state));
@@ -37,7 +37,7 @@ async function showEditor(state: EditorState, properties: Partial<CodeEditorProp
     await unmount();
     disposeEditorState(state);
   };
-  const show = (other: EditorState, key?: string) => rerender(draw(other, key));
+  const show = (other: EditorState) => rerender(draw(other));
   return { editor, show, end };
 }
 
@@ -126,8 +126,7 @@ it.each(["meanwhile", "after it"])(
     const other = createNotebook();
     await show(other);
     if (time === "meanwhile") finish();
-    // By another component, as tabs do.
-    await show(state, "back");
+    await show(state);
     finish();
     await expect.poll(() => state.model.executionContexts!.count).toBe(2);
     await userEvent.keyboard("insert(2){Control>}{Enter}{/Control}");
@@ -508,10 +507,11 @@ it("comes back to another text where it was left, with its results", async () =>
 
   await show(other);
   await expect.element(page.getByText("three")).not.toBeInTheDocument();
-  expect(backend!.getScrollTop()).toBe(0);
+  expect(editor.current!.backend!.getScrollTop()).toBe(0);
   await show(state);
-  expect(backend!.getScrollTop()).toBe(top);
-  expect(backend!.getPosition()).toMatchObject({ lineNumber: 61, column: 4 });
+  const { backend: again } = editor.current!;
+  expect(again!.getScrollTop()).toBe(top);
+  expect(again!.getPosition()).toMatchObject({ lineNumber: 61, column: 4 });
   const marks = state.model
     .getAllDecorations()
     .map((each) => each.options.linesDecorationsClassName);

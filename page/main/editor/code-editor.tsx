@@ -2,7 +2,7 @@ import type { editor, IPosition, IRange } from "monaco-editor";
 import { createRef, type ReactNode } from "react";
 import { createPortal, flushSync } from "react-dom";
 import { Settings } from "../../app";
-import { EditorMode, Lifetime } from "../../base";
+import { EditorMode } from "../../base";
 import { ComponentBase, type ComponentProperties, inHand } from "../../controls";
 import { type HubHandlers, requisitions } from "../../messaging";
 import type { ResultHandlers } from "../results/result-tab-view";
@@ -37,6 +37,7 @@ import { followReadersOnly } from "./reader-caret";
 import { followTabKey } from "./tab-key";
 
 export interface CodeEditorProperties extends ComponentProperties, EditorLook, RunCallbacks {
+  /** Another text has an editor of its own: give it a key. */
   savedState: EditorState;
   autoFocus?: boolean;
   /** After every edit. */
@@ -102,8 +103,6 @@ export class CodeEditor extends ComponentBase<CodeEditorProperties> {
   backend?: editor.IStandaloneCodeEditor;
 
   private readonly hostRef = createRef<HTMLDivElement>();
-  /** What belongs to the text that is shown. */
-  private shown = new Lifetime();
   private zones?: ResultZones;
   private keys?: BlockKeys;
   private readonly template = new BlockTemplate();
@@ -133,7 +132,7 @@ export class CodeEditor extends ComponentBase<CodeEditorProperties> {
     const component = monaco.editor.create(this.hostRef.current!, {
       ...editorOptions(this.props, isMixed, isTerminal),
       ...optionsFromSettings(Settings.get, this.props, this.model),
-      model: null,
+      model: this.model,
       automaticLayout: true,
       extraEditorClassName: `codeEditor decorationSet-${Settings.get("editor.theming.decorationSet", "standard")}`,
     });
@@ -150,6 +149,7 @@ export class CodeEditor extends ComponentBase<CodeEditorProperties> {
       component.onMouseDown(this.goBesideGap),
       component.onDidFocusEditorText(this.followLanguage),
       component.onDidPaste(({ range }) => this.divideAt(range)),
+      this.model.onDidChangeContent(this.handleModelChange),
       ...followReadersOnly(component),
       followTabKey(component),
       goOnWithText(component),
@@ -172,28 +172,27 @@ export class CodeEditor extends ComponentBase<CodeEditorProperties> {
     this.lifetime.listen(this.hostRef.current!, "scroll", keepInPlace, { capture: true });
     this.followHistory(component);
     for (const { code, path } of extraLibs) this.addOrUpdateExtraLib(code, path);
-    this.show();
+    if (this.contexts) this.showBlocks(component, this.contexts);
+    // Only now: the scroll position counts the heights of the zones.
+    this.restoreView();
     // The panes around get their sizes a moment later. In a higher one, the end of a text scrolls less far.
     queueMicrotask(() => {
       this.backend?.layout();
       this.restoreView();
-      this.goOn();
+      // The last block may have run while the text was not on the screen.
+      this.contexts?.onRunEnd?.(this.contexts.last);
     });
     this.placeResults();
     if (autoFocus && !inHand()) this.focus();
   }
 
-  override componentDidUpdate({ savedState }: CodeEditorProperties): void {
+  override componentDidUpdate(): void {
     this.updateHistoryKeys?.();
-    if (savedState === this.props.savedState) return;
-    this.letGo(savedState);
-    this.show();
-    this.goOn();
-    if (this.props.autoFocus && !inHand()) this.focus();
   }
 
   override componentWillUnmount(): void {
-    this.letGo(this.props.savedState);
+    const { savedState } = this.props;
+    if (!this.model.isDisposed()) savedState.viewState = this.backend?.saveViewState() ?? null;
     super.componentWillUnmount();
     this.backend = undefined;
   }
@@ -408,37 +407,25 @@ export class CodeEditor extends ComponentBase<CodeEditorProperties> {
     return action !== null && action !== undefined;
   }
 
-  private show(): void {
-    const { contexts, model } = this;
-    const component = this.backend!;
-    this.shown = new Lifetime();
-    component.updateOptions(optionsFromSettings(Settings.get, this.props, model));
-    component.setModel(model);
-    const listener = model.onDidChangeContent(this.handleModelChange);
-    this.shown.own(() => listener.dispose());
-    if (contexts) {
-      const prompts = new BlockPrompts(model);
-      const zones = new ResultZones(component, () => this.forceUpdate());
-      this.zones = model.getLanguageId() === mixedLanguage ? zones : undefined;
-      contexts.isShown = true;
-      contexts.onChange = () => {
-        if (!this.zones) return;
-        prompts.update(contexts);
-        if (zones.update(contexts.content)) this.forceUpdate();
-      };
-      this.shown.own(
-        () => {
-          contexts.isShown = false;
-          contexts.onChange = contexts.onRunEnd = undefined;
-        },
-        () => zones.clear(),
-        () => prompts.clear(),
-      );
-      contexts.onRunEnd = (block) => goOnBehind(this.runHost(component), block);
-      contexts.onChange();
-    }
-    // Only now: the scroll position counts the heights of the zones.
-    this.restoreView();
+  private showBlocks(component: editor.ICodeEditor, contexts: ExecutionContexts): void {
+    const { model } = this;
+    const prompts = new BlockPrompts(model);
+    const zones = new ResultZones(component, () => this.forceUpdate());
+    this.zones = model.getLanguageId() === mixedLanguage ? zones : undefined;
+    contexts.isShown = true;
+    contexts.onChange = () => {
+      if (!this.zones) return;
+      prompts.update(contexts);
+      if (zones.update(contexts.content)) this.forceUpdate();
+    };
+    contexts.onRunEnd = (block) => goOnBehind(this.runHost(component), block);
+    this.lifetime.own(() => {
+      contexts.isShown = false;
+      contexts.onChange = contexts.onRunEnd = undefined;
+      zones.clear();
+      prompts.clear();
+    });
+    contexts.onChange();
   }
 
   private restoreView(): void {
@@ -448,18 +435,6 @@ export class CodeEditor extends ComponentBase<CodeEditorProperties> {
     } catch {
       // Out of a file, it may be damaged: then the text is shown from its beginning.
     }
-  }
-
-  /** The last block may have run while another text was shown. */
-  private goOn(): void {
-    const { contexts } = this;
-    if (contexts) contexts.onRunEnd?.(contexts.last);
-  }
-
-  /** The component and the blocks forget each other, and the owner's state keeps the place. */
-  private letGo(state: EditorState): void {
-    if (!state.model.isDisposed()) state.viewState = this.backend?.saveViewState() ?? null;
-    this.shown.end();
   }
 
   private goTo({ column, lineNumber }: IPosition): void {

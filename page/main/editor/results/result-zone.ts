@@ -373,7 +373,7 @@ export class ResultZones {
     }
   }
 
-  /** Before the editor shows another text, which takes all zones away. */
+  /** Before the editor goes, and all zones with it. */
   clear(): void {
     this.update([]);
   }
