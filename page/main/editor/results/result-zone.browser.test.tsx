@@ -1,10 +1,10 @@
 import type { editor } from "monaco-editor";
 import { expect, it } from "vitest";
 import type { ExecutionContext } from "../blocks/execution-context";
-import { ResultZones, type ZoneSurface } from "./result-zone";
+import { ResultZones } from "./result-zone";
 
 /** An editor at its start, which gathers the zones. */
-function surfaceOf(shown: editor.IViewZone[]): ZoneSurface {
+function surfaceOf(shown: editor.IViewZone[]): editor.ICodeEditor {
   const accessor = { addZone: (zone: editor.IViewZone) => String(shown.push(zone)) };
   return {
     changeViewZones: (change) => change(accessor as editor.IViewZoneChangeAccessor),
@@ -13,7 +13,7 @@ function surfaceOf(shown: editor.IViewZone[]): ZoneSurface {
     getVisibleRanges: () => [],
     hasTextFocus: () => false,
     setScrollTop: () => {},
-  } as Partial<ZoneSurface> as ZoneSurface;
+  } as Partial<editor.ICodeEditor> as editor.ICodeEditor;
 }
 
 function showResults(count: number, rowCount: number) {
@@ -78,7 +78,7 @@ it("leaves what is below a result in place when that comes and gets lower, also 
     setScrollTop: (top) => {
       scrollTop = top;
     },
-  } as Partial<ZoneSurface> as ZoneSurface;
+  } as Partial<editor.ICodeEditor> as editor.ICodeEditor;
   const presentation = {
     data: { sets: [], output: [{ content: "" }] },
     sets: [],

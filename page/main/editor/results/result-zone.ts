@@ -4,24 +4,6 @@ import type { ExecutionContext } from "../blocks/execution-context";
 import { kindOf } from "./result-data";
 import { heightOfTexts, largestHeight, resultHeight, resultHeights } from "./result-height";
 
-/** What zones use of the editor component. */
-export type ZoneSurface = Pick<
-  editor.ICodeEditor,
-  | "changeViewZones"
-  | "focus"
-  | "getBottomForLineNumber"
-  | "getLayoutInfo"
-  | "getPosition"
-  | "getScrollTop"
-  | "getTopForLineNumber"
-  | "getVisibleRanges"
-  | "hasTextFocus"
-  | "revealPosition"
-  | "setPosition"
-  | "setScrollTop"
-  | "trigger"
->;
-
 /** The free space that tells a block from the next one. */
 const gap = 12;
 
@@ -37,7 +19,7 @@ const smallResult = 10_000;
  * Whatever comes, grows or goes between the lines, the first one in view stays where it is, and the one that
  * somebody writes in stays in view.
  */
-export function keepPlace(surface: ZoneSurface, change: () => void): void {
+export function keepPlace(surface: editor.ICodeEditor, change: () => void): void {
   const isBelowView = () =>
     surface.getBottomForLineNumber(surface.getPosition()?.lineNumber ?? 1) >
     surface.getScrollTop() + surface.getLayoutInfo().height;
@@ -115,7 +97,7 @@ export class ResultZone extends BlockZone {
   });
 
   constructor(
-    private readonly surface: ZoneSurface,
+    private readonly surface: editor.ICodeEditor,
     block: ExecutionContext,
     private readonly owner: Pick<ResultZones, "inUse" | "noteInView">,
   ) {
@@ -300,7 +282,7 @@ export class ResultZones {
   private readonly seen = new Set<ResultZone>();
 
   constructor(
-    private readonly surface: ZoneSurface,
+    private readonly surface: editor.ICodeEditor,
     /** Other zones are to be drawn. */
     private readonly onDrawnChange: () => void,
   ) {}
