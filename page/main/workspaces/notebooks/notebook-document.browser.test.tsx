@@ -192,6 +192,19 @@ it("is saved no more once a block has run, results are removed or a language is 
   await connection.close();
 });
 
+it("greets without anything to save", async () => {
+  const connection = await openConnection(DBType.Sqlite);
+  const notebook = new NotebookDocument(documentPlace(connection));
+  const toolbar = { navigation: [], execution: [], editor: [], auxiliary: [] };
+  const { unmount } = await render(notebook.render(toolbar));
+  const { presentation } = notebook.contexts.content[0];
+  await expect.poll(() => presentation.data.output).toHaveLength(1);
+  await expect.poll(() => notebook.status.isDirty).toBe(false);
+  await unmount();
+  await notebook.end();
+  await connection.close();
+});
+
 it("stops what runs wherever the caret is, and what waits behind it", async () => {
   const connection = await openConnection(DBType.Sqlite);
   const place = documentPlace(connection);
