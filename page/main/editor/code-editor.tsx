@@ -270,8 +270,10 @@ export class CodeEditor extends ComponentBase<CodeEditorProperties> {
     if (context) void requisitions.execute("editorRunCommand", { command, context });
   }
 
-  /** Runs a text as if it had been typed at the end. */
+  /** Runs a text as if it had been typed at the end. What the user has begun there isn't part of it. */
   async executeText(text: string): Promise<void> {
+    const { contexts } = this;
+    if (contexts?.last.codeLength) this.prepareNextExecutionBlock(contexts.count - 1);
     this.appendText(text);
     await this.run({ advance: true });
   }
