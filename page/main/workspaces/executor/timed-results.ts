@@ -8,7 +8,10 @@ interface WaitingText {
 /** In milliseconds. */
 const pause = 20;
 
-/** Shows the texts of each result one by one, with pauses in which the page can do other things. */
+/**
+ * Shows the texts of each result in order, with pauses in which the page can do other things. All that has come
+ * meanwhile is drawn at once: one by one, a long output would be drawn again for each of its lines.
+ */
 export class TimedResults {
   private readonly queues = new Map<string, WaitingText[]>();
 
@@ -28,9 +31,11 @@ export class TimedResults {
 
   private async start(resultId: string, queue: WaitingText[]): Promise<void> {
     this.queues.set(resultId, queue);
-    for (let next = queue.shift(); next; next = queue.shift()) {
-      next.show();
-      next.done();
+    while (queue.length > 0) {
+      for (const { done, show } of queue.splice(0)) {
+        show();
+        done();
+      }
       await sleep(pause);
     }
     this.queues.delete(resultId);
