@@ -18,6 +18,9 @@ it("shows rows in a grid when their columns came before them, and each result on
     columns: [{ title: "a", field: "a" }],
     executionInfo: { type: MessageType.Warning, text: "3 rows in set (1 ms), 1 warning" },
   });
+  expect(read(columns, { rows, executionTime: "1 ms", leftOutCount: 7 })).toMatchObject({
+    executionInfo: { text: "3 rows in set (1 ms), 7 more left out by \\option maxRows" },
+  });
   const changed = { rows: [], affectedItemsCount: 2, executionTime: "1 ms" };
   expect(read(columns, { rows }, changed)).toMatchObject({
     text: [{ content: "Query OK, 2 rows affected (1 ms)" }],

@@ -4,20 +4,23 @@ export interface ReplyTotals {
   executionTime?: string;
   warningsCount?: number;
   affectedItemsCount?: number;
+  /** Rows that the result has beyond those that come. */
+  leftOutCount?: number;
 }
 
 function counted(count: number, word: string): string {
   return `${count} ${word}${count === 1 ? "" : "s"}`;
 }
 
-/** "3 rows in set (1.2 ms), 1 warning" */
+/** "3 rows in set (1.2 ms), 1 warning", and what is not shown */
 export function setStatus(
   count: number,
   word: "row" | "document",
-  { executionTime, warningsCount = 0 }: ReplyTotals,
+  { executionTime, leftOutCount = 0, warningsCount = 0 }: ReplyTotals,
 ): string {
   const warnings = warningsCount > 0 ? `, ${counted(warningsCount, "warning")}` : "";
-  return `${counted(count, word)} in set (${executionTime})${warnings}`;
+  const rest = leftOutCount > 0 ? `, ${leftOutCount} more left out by \\option maxRows` : "";
+  return `${counted(count, word)} in set (${executionTime})${warnings}${rest}`;
 }
 
 /** "Query OK, 3 rows affected (1.2 ms)" */

@@ -10,7 +10,7 @@ export const consoleHelp = `Commands of the console:
 \\use         Makes a schema the current one
 \\status      Tells about the connection
 \\show        Runs a report, as in \\show threads; alone, it names them all
-\\option      Shows the options of the console, or sets one, as in \\option maxRows 100
+\\option      Shows the options of the console, or sets one: \\option maxRows 0 shows all rows of a result
 \\quit        Closes the console
 
 print(value) shows a value; runSql(sql, params), in Python run_sql(sql, params), gives the rows of a

@@ -1,7 +1,7 @@
 /** What a console lets its user set. */
 export class ConsoleOptions {
-  /** How many rows of a result are shown; 0 stands for all. */
-  maxRows = 0;
+  /** How many rows of a result are shown; 0 stands for all. Half a million stop the page for half a minute. */
+  maxRows = 100_000;
 
   /** Shows all options, or one, or sets it: "maxRows 100" or "maxRows=100". */
   run(command: string): string {

@@ -31,6 +31,7 @@ export class SqlReplies {
       execution_time: `${(execution_time * 1000).toFixed(1)} ms`,
       warnings_count: 0,
       affected_items_count: rows_affected ?? 0,
+      left_out_count: total_row_count - this.rows.length,
     });
     this.names = [];
   }
