@@ -124,8 +124,8 @@ it("describes columns ahead of the rows of SQL, and keeps names and digits apart
   expect(rows).toMatchObject({
     rows: [{ a: "9007199254740993", "a (2)": "12345678901234567890" }],
   });
-  expect(await answer("SELEC 1")).toMatch(/^{"error":"You have an error in your SQL syntax/);
-  expect(await answer("\\u information_schema")).toContain("information_schema");
+  expect(await answer("SELEC 1\n;")).toMatch(/^{"error":"You have an error in .* 'SELEC 1' at/);
+  expect(await answer("\\u information_schema;")).toContain("`information_schema`");
   await answer("BEGIN");
   const prompt = await backend.run("gui.shell.execute", { ...session, command: "\\js" });
   expect(prompt.prompt_descriptor).toMatchObject({
@@ -143,7 +143,8 @@ it("runs reports, and sets its options", async () => {
   expect(await answer("\\show threads")).toContain("SHOW FULL PROCESSLIST");
   expect(await answer("\\show x")).toBe('{"error":"Unknown report: x"}');
   expect(await answer("\\option maxRows=1")).toBe('{"info":"maxRows  1"}');
-  expect(await answer("\\sql SELECT 1 AS n UNION SELECT 2")).toContain('"rows":[{"n":1}]');
+  const rows = await answer("\\sql SELECT 1 AS n UNION SELECT 2");
+  expect(rows).toMatch(/"rows":\[{"n":1}\].*"left_out_count":1/);
   expect(await answer("\\option maxRows -1")).toContain("takes a whole number");
   await answer("\\option maxRows 0");
 });
@@ -156,8 +157,12 @@ it("tells what it can do and where it is connected, and ends the connection", as
   }
   await answer("\\reconnect");
   expect(await answer("\\status")).toContain("root@localhost:3306");
+  await answer("\\use information_schema");
   await answer("\\disconnect");
-  expect(await answer("\\status")).toBe('{"error":"Not connected."}');
+  const prompt = await backend.run("gui.shell.execute", { ...session, command: "\\status" });
+  expect(prompt.prompt_descriptor).not.toHaveProperty("host");
+  await answer("\\reconnect");
+  expect(await answer("\\status")).toContain("information_schema");
 });
 
 it("connects to what the user names, and never repeats the password", async () => {

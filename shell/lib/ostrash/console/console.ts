@@ -2,7 +2,7 @@ import { basename } from "node:path";
 import { Turns } from "../../../../protocol/turns";
 import type { CommandContext } from "../commands/command";
 import { isRestStatement, runRestStatement } from "../commands/rest-sql";
-import { Cancelled, type Request } from "../request";
+import type { Request } from "../request";
 import { DatabaseSession } from "../sessions/database-session";
 import type { ModuleSession } from "../sessions/module-sessions";
 import { openConnection } from "../sessions/open-connection";
@@ -25,6 +25,9 @@ const packetSize = 1000;
 const lostText =
   "This session has ended, with all that it had not committed. \\reconnect opens another one.";
 
+/** All that is written for a database may end with semicolons. In an error, they would look like its cause. */
+const withoutEnd = (text: string) => text.replace(/[\s;]+$/, "");
+
 /** In characters. A loop that prints would fill the page's memory. */
 const mostPrinted = 1_000_000;
 
@@ -36,7 +39,6 @@ export class Console {
   private rest?: ModuleSession;
   /** A second command waits for the first. */
   private readonly commands = new Turns();
-  private isStopping = false;
   private readonly options = new ConsoleOptions();
   private readonly processes = {
     js: new ScriptProcess(process.execPath, [
@@ -63,18 +65,17 @@ export class Console {
   /** What a command answers comes in replies; failures of the user's code are replies, too. */
   execute(command: string, request: Request): Promise<{ prompt_descriptor: object }> {
     return this.commands.take(async () => {
-      this.isStopping = false;
       try {
         await this.run(command.trim(), request);
       } catch (error) {
-        if (!(error instanceof Cancelled)) request.send({ error: (error as Error).message });
+        // Without a text, the user has closed the dialog that asked for the password.
+        request.send({ error: (error as Error).message || "Cancelled" });
       }
       return { prompt_descriptor: this.descriptor };
     });
   }
 
   async stop(): Promise<void> {
-    this.isStopping = true;
     for (const script of Object.values(this.processes)) script.stop();
     await this.database?.stopStatement({ keepsTransaction: true });
   }
@@ -88,10 +89,11 @@ export class Console {
   private get descriptor(): object {
     const { database, mode } = this;
     if (!database) return { mode };
+    const { auto_commit, in_transaction, is_open, lost_transactions } = database.describe();
+    if (!is_open) return { lost_transactions, mode };
     const { db_file, host, port, user } = database.target.options as Record<string, string>;
     const place = db_file ? { host: basename(db_file) } : { host, port, user };
     const schema = db_file ? undefined : database.currentSchema || undefined;
-    const { auto_commit, in_transaction, lost_transactions } = database.describe();
     const state = { schema, auto_commit, in_transaction, lost_transactions, mode };
     return { ...place, session: "classic", is_production: false, ...state };
   }
@@ -109,8 +111,8 @@ export class Console {
 
   private async run(command: string, request: Request): Promise<void> {
     const [, word = "", rest = ""] = /^\\(\S+)\s*(.*)$/s.exec(command) ?? [];
-    if (word) return this.runCommand(word.toLowerCase(), rest.trim(), request);
-    if (this.mode === "sql") return this.runSql(command, request);
+    if (word) return this.runCommand(word.toLowerCase(), withoutEnd(rest), request);
+    if (this.mode === "sql") return this.runSql(withoutEnd(command), request);
     const value = await this.runScript(this.processes[this.mode], command, request);
     if (value !== undefined && value !== null) request.send({ value });
   }
@@ -177,8 +179,7 @@ export class Console {
         request.send({ info: `Default schema set to \`${this.session.currentSchema}\`.` });
         return;
       case "disconnect":
-        await this.connected.close();
-        this.database = undefined;
+        await this.session.close();
         request.send({ info: "The connection has ended." });
         return;
       case "reconnect":
@@ -241,7 +242,6 @@ export class Console {
 
   private async answer({ params = [], prompt, sql, type = "text" }: Question, request: Request) {
     if (sql === undefined) return (await request.ask({ type, prompt: prompt ?? "" })) ?? null;
-    if (this.isStopping) throw new Error("Interrupted");
     const replies = new SqlReplies();
     await this.query(sql, params, replies, request);
     return replies.rows;
