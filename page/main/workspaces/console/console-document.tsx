@@ -1,5 +1,4 @@
 import { createRef, type ReactNode } from "react";
-import { Turns } from "../../../../protocol/turns";
 import {
   ApplicationDB,
   assumedServerVersion,
@@ -8,9 +7,8 @@ import {
   Settings,
   withModifierKey,
 } from "../../../app";
-import { runTask } from "../../../app/tasks/tasks";
 import { EditorMode, MessageType, ui } from "../../../base";
-import { type HubHandlers, requisitions, ShellInterfaceShellSession } from "../../../messaging";
+import { type HubHandlers, requisitions } from "../../../messaging";
 import { ServiceLanguage } from "../../../parsing/common/service-enums";
 import type {
   DocumentStatus,
@@ -19,7 +17,7 @@ import type {
   StandalonePlace,
 } from "../../documents/open-document";
 import type { ShellSessionEntry } from "../../documents/open-document-entry";
-import type { RunOptions } from "../../editor/block-runs";
+import type { RunOptions, ScriptExecutionOptions } from "../../editor/block-runs";
 import type { ExecutionContext } from "../../editor/blocks/execution-context";
 import type { CodeEditor } from "../../editor/code-editor";
 import {
@@ -30,10 +28,9 @@ import {
 } from "../../editor/editor-model";
 import { checkSyntax } from "../../editor/services/script-checks";
 import { prepareLanguage } from "../../editor/services/worker-requests";
-import { signalStop } from "../executor/stoppable";
 import { lineNumberIn } from "../notebooks/notebook";
 import { ConsoleTab } from "./console-tab";
-import { ConsoleWork, commandsOf } from "./console-work";
+import { ConsoleWork } from "./console-work";
 
 const quitting = ["\\quit", "\\exit", "\\q", "\\e"];
 
@@ -42,11 +39,6 @@ export class ConsoleDocument implements OpenDocument {
   readonly state: EditorState;
   readonly work: ConsoleWork;
   readonly editor = createRef<CodeEditor>();
-  private readonly backend = new ShellInterfaceShellSession();
-  /** The command that runs, and those that wait for it. */
-  private readonly runs = new Set<AbortController>();
-  private readonly turns = new Turns();
-  private hasGreeted = false;
 
   private constructor(private readonly place: StandalonePlace) {
     const start = Settings.get("shellSession.startLanguage", "javascript").toLowerCase();
@@ -65,13 +57,13 @@ export class ConsoleDocument implements OpenDocument {
     const { Terminal } = EditorMode;
     this.state = createEditorState("", mixedLanguage, { ...options, ...surroundings }, Terminal);
     prepareLanguage(ServiceLanguage.Ostra);
-    this.work = new ConsoleWork(this.backend);
+    this.work = new ConsoleWork((place.entry as ShellSessionEntry).details);
     this.state.model.symbols = this.work.names;
   }
 
   static async open(place: StandalonePlace): Promise<ConsoleDocument> {
     const document = new ConsoleDocument(place);
-    await document.start();
+    await document.work.start();
     const [first] = document.state.model.executionContexts!;
     await document.work.switchTo(first.language);
     document.followSchema();
@@ -79,7 +71,7 @@ export class ConsoleDocument implements OpenDocument {
   }
 
   get status(): DocumentStatus {
-    const isBusy = this.runs.size > 0;
+    const { isBusy } = this.work;
     return { isDirty: false, isBusy, canExecute: !isBusy };
   }
 
@@ -92,7 +84,7 @@ export class ConsoleDocument implements OpenDocument {
     return {
       ...this.editor.current?.requests,
       editorStopExecution: async () => {
-        this.stop();
+        this.work.stop();
         return true;
       },
     };
@@ -108,21 +100,18 @@ export class ConsoleDocument implements OpenDocument {
     await this.editor.current?.run(options);
   };
 
-  /** What waits was meant to find the work of the others done. */
-  stop = (): void => {
-    for (const run of this.runs) signalStop(run);
-  };
+  stop(): void {
+    this.work.stop();
+  }
 
   lineNumber = (line: number): string => lineNumberIn(this.state.model.executionContexts!, line);
 
-  /** Once, when there is a place to write to. */
-  greet = (): void => {
-    if (this.hasGreeted) return;
-    this.hasGreeted = true;
-    void this.editor.current?.executeText("\\about");
-  };
+  /** When there is a place to write to, and nothing was written yet. */
+  greet(): void {
+    if (this.state.model.getVersionId() === 1) void this.editor.current?.executeText("\\about");
+  }
 
-  runBlock = async (block: ExecutionContext): Promise<void> => {
+  runBlock = async (block: ExecutionContext, options: ScriptExecutionOptions): Promise<void> => {
     const command = block.code.trim();
     const [word] = command.toLowerCase().split(/\s/, 1);
     if (command === "") return;
@@ -133,50 +122,25 @@ export class ConsoleDocument implements OpenDocument {
       });
       return;
     }
+    if (options.explain || options.explainAnalyze || options.visualExplain) {
+      // The editor offers it everywhere. Here, the statement itself would run.
+      void ui.showInformationMessage("Write EXPLAIN in front of a statement to see its plan here.");
+      return;
+    }
     if (word === "\\about") {
       const content = withModifierKey(consoleAboutMessage);
+      await block.clearResult();
       block.addText({ type: MessageType.Info, content, language: "ansi" });
       return;
     }
-    // As it is now: the user types on while others run.
-    const commands = commandsOf(block);
-    const run = new AbortController();
-    this.runs.add(run);
+    const run = this.work.run(block, options);
     this.place.changed();
-    await this.turns.take(() => this.runInSession(block, commands, run.signal));
-    this.runs.delete(run);
+    await run;
     const { dbConnectionId: connectionId } = (this.place.entry as ShellSessionEntry).details;
     if (connectionId !== undefined) void requisitions.execute("consoleHasRun", { connectionId });
     this.followSchema();
     this.place.changed();
   };
-
-  private async start(): Promise<void> {
-    const { dbConnectionId, sessionId } = (this.place.entry as ShellSessionEntry).details;
-    this.work.prompt = undefined;
-    await this.backend.startShellSession(sessionId, dbConnectionId);
-    if (!this.backend.hasSession) throw new DOMException("No password was given.", "AbortError");
-  }
-
-  private async runInSession(
-    block: ExecutionContext,
-    commands: ReturnType<typeof commandsOf>,
-    signal: AbortSignal,
-  ): Promise<void> {
-    if (!this.backend.hasSession && !signal.aborted) {
-      // Gone with the backend.
-      const isStarted = await runTask("The console could not be started again", async () => {
-        await this.start();
-        void ui.showInformationMessage("This console was started again: its variables are gone.");
-        return true;
-      });
-      if (!isStarted) return;
-    }
-    const { lostTransactions } = this.work;
-    await this.work.run(block, commands, signal);
-    // What waits was meant for the session or transaction that has gone, and would be committed without it.
-    if (!this.backend.hasSession || this.work.lostTransactions > lostTransactions) this.stop();
-  }
 
   private followSchema(): void {
     this.state.model.executionContexts!.currentSchema = this.work.prompt?.schema ?? "";
@@ -192,9 +156,7 @@ export class ConsoleDocument implements OpenDocument {
   };
 
   async end(): Promise<void> {
-    this.stop();
-    await this.backend.closeShellSession();
-    await this.turns.take(async () => {});
+    await this.work.end();
     disposeEditorState(this.state);
     await ApplicationDB.removeDataByTabId(ResultStoreName.Shell, this.place.entry.id);
   }

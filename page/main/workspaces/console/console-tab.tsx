@@ -17,14 +17,7 @@ export class ConsoleTab extends Component<{ document: ConsoleDocument }> {
 
   override componentDidMount(): void {
     const { document } = this.props;
-    document.work.onPromptChange = () => this.forceUpdate();
-    this.lifetime.own(
-      () => {
-        document.work.onPromptChange = undefined;
-      },
-      this.status.end,
-      takeNames(document.editor),
-    );
+    this.lifetime.own(this.status.end, takeNames(document.editor));
     this.status.update();
     document.greet();
   }

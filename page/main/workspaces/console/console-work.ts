@@ -1,14 +1,23 @@
+import { Turns } from "../../../../protocol/turns";
 import { Settings } from "../../../app";
 import { runTask } from "../../../app/tasks/tasks";
 import { errorText, isShellPromptResult, MessageType, QueryType, ui, uuid } from "../../../base";
 import { DBType } from "../../../base/connection-details";
 import { quoteIdentifier } from "../../../base/sql-names";
-import { type ShellInterfaceShellSession, ShellPromptHandler } from "../../../messaging";
+import {
+  type DataCallback,
+  ShellInterfaceShellSession,
+  ShellPromptHandler,
+} from "../../../messaging";
+import type { ShellSessionEntry } from "../../documents/open-document-entry";
+import type { ScriptExecutionOptions } from "../../editor/block-runs";
 import type { ExecutionContext } from "../../editor/blocks/execution-context";
 import { SQLExecutionContext } from "../../editor/blocks/sql-execution-context";
 import { DynamicSymbolTable } from "../../editor/symbols/dynamic-symbol-table";
 import type { Origin } from "../../results/result-set";
 import { statementError } from "../executor/error-texts";
+import { chosenStatements } from "../executor/sql-query-executor";
+import { signalStop, stoppable } from "../executor/stoppable";
 import { TimedResults } from "../executor/timed-results";
 import { ConsoleReplies } from "./replies";
 
@@ -46,21 +55,22 @@ interface Command {
 }
 
 /** Commands for the shell go as they stand, SQL statement by statement. */
-export async function commandsOf(block: ExecutionContext): Promise<Command[]> {
+async function commandsOf(
+  block: ExecutionContext,
+  options: ScriptExecutionOptions,
+): Promise<Command[]> {
   const { code, language } = block;
   const text = code.trim();
   if (text.startsWith("\\")) return [{ text, index: -1 }];
   if (!(block instanceof SQLExecutionContext)) return [{ text, index: -1, language }];
-  const statements = await block.getExecutableStatements();
+  const { statements } = await chosenStatements(block, options);
   // On a line of its own, since the statement may end with a comment.
   return statements.map(({ index, text }) => ({ text: `${text}\n;`, index, language }));
 }
 
-/** Sends the blocks of a console to its shell session, and shows what that answers. */
+/** Sends the blocks of a console to its shell session, one after the other, and shows what that answers. */
 export class ConsoleWork {
   prompt?: PromptDescriptor;
-  /** There while the console is on the screen. */
-  onPromptChange?: () => void;
   /** What the server has, for suggestions. */
   readonly names = new DynamicSymbolTable({
     getCatalogObjects: (type) => this.suggest(type === "Schema" && "SHOW SCHEMAS"),
@@ -71,26 +81,45 @@ export class ConsoleWork {
       return this.suggest(type === "Column" && `SHOW COLUMNS FROM ${place}`);
     },
   });
+  private readonly backend = new ShellInterfaceShellSession();
+  /** The block that runs, and those that wait for it. */
+  private readonly runs = new Set<AbortController>();
+  private readonly turns = new Turns();
   private readonly texts = new TimedResults();
-  private isRunning = false;
 
-  constructor(private readonly backend: ShellInterfaceShellSession) {}
+  constructor(private readonly place: ShellSessionEntry["details"]) {}
 
-  /** Of this session, without having been asked for. */
-  get lostTransactions(): number {
-    return this.prompt?.lostTransactions ?? 0;
+  get isBusy(): boolean {
+    return this.runs.size > 0;
   }
 
-  async run(
-    block: ExecutionContext,
-    commands: Promise<Command[]>,
-    signal: AbortSignal,
-  ): Promise<void> {
-    this.isRunning = true;
-    await this.runCommands(block, await commands, signal);
-    this.isRunning = false;
+  async start(): Promise<void> {
+    const { dbConnectionId, sessionId } = this.place;
+    this.prompt = undefined;
+    await this.backend.startShellSession(sessionId, dbConnectionId);
+    if (!this.backend.hasSession) throw new DOMException("No password was given.", "AbortError");
+  }
+
+  async run(block: ExecutionContext, options: ScriptExecutionOptions): Promise<void> {
+    // As it is now: the user types on while others run.
+    const commands = commandsOf(block, options);
+    const run = new AbortController();
+    this.runs.add(run);
+    await this.turns.take(async () => this.runCommands(block, await commands, run.signal));
+    this.runs.delete(run);
     // Any command can have changed them, or have gone to another server.
     this.names.clear();
+  }
+
+  /** What waits was meant to find the work of the others done. */
+  stop(): void {
+    for (const run of this.runs) signalStop(run);
+  }
+
+  async end(): Promise<void> {
+    this.stop();
+    await this.backend.closeShellSession();
+    await this.turns.take(async () => {});
   }
 
   private async runCommands(
@@ -105,14 +134,21 @@ export class ConsoleWork {
       block.addText({ type, content, language: "ansi" });
       return;
     }
-    const { lostTransactions } = this;
+    if (!this.backend.hasSession && !(await this.startAgain())) return;
     for (const { index, language, text } of commands) {
-      if (signal.aborted || (language && !(await this.switchTo(language)))) return;
+      if ((language && !(await this.switchTo(language))) || signal.aborted) return;
       const isDone = await this.execute(text, block, index, signal);
-      // What comes next would be committed without all that came before.
-      const isCutOff = this.lostTransactions > lostTransactions;
-      if (!isDone && (isCutOff || Settings.get("editor.stopOnErrors", true))) return;
+      if (!isDone && Settings.get("editor.stopOnErrors", true)) return;
     }
+  }
+
+  /** The session has gone with the backend. */
+  private async startAgain(): Promise<boolean | undefined> {
+    return runTask("The console could not be started again", async () => {
+      await this.start();
+      void ui.showInformationMessage("This console was started again: its variables are gone.");
+      return true;
+    });
   }
 
   /** The shell has a language of its own, which commands in another block may have changed. */
@@ -136,7 +172,7 @@ export class ConsoleWork {
   /** Nothing during a command: the shell would answer behind it, and all suggestions would wait. */
   private async suggest(sql: string | false): Promise<string[]> {
     const { host, socket } = this.prompt ?? {};
-    return sql && (host || socket) && !this.isRunning ? this.list(sql) : [];
+    return sql && (host || socket) && !this.isBusy ? this.list(sql) : [];
   }
 
   /** The first column of what a statement answers. */
@@ -158,44 +194,45 @@ export class ConsoleWork {
     signal: AbortSignal,
   ): Promise<boolean> {
     const { backend } = this;
+    const killQuery = () => backend.killTask();
     let hasFailed = false;
     const replies = new ConsoleReplies(DBType.Ostra, index);
-    const stop = () => void runTask("The statement could not be stopped", () => backend.killTask());
-    signal.addEventListener("abort", stop);
+    const show: DataCallback = ({ result }, requestId) => {
+      if (result === undefined) return false;
+      if (isShellPromptResult(result)) {
+        return ShellPromptHandler.handleShellPrompt(result, requestId, backend.interactive);
+      }
+      const record = replies.read(result);
+      const resultId = uuid();
+      if (record) {
+        const isError = record.executionInfo?.type === MessageType.Error;
+        hasFailed ||= isError;
+        // Behind the rows of other statements, an error would look like success.
+        const render = isError ? { currentSet: 0 } : {};
+        void this.texts.add(block.id, () =>
+          block.addResultData(record, { resultId, origin }, render, QueryType.Select),
+        );
+      }
+      return true;
+    };
     try {
-      const last = await backend.execute(command, undefined, ({ result }, requestId) => {
-        if (result === undefined) return false;
-        if (isShellPromptResult(result)) {
-          return ShellPromptHandler.handleShellPrompt(result, requestId, backend.interactive);
-        }
-        const record = replies.read(result);
-        const resultId = uuid();
-        if (record) {
-          const isError = record.executionInfo?.type === MessageType.Error;
-          hasFailed ||= isError;
-          // Behind the rows of other statements, an error would look like success.
-          const render = isError ? { currentSet: 0 } : {};
-          void this.texts.add(block.id, () =>
-            block.addResultData(record, { resultId, origin }, render, QueryType.Select),
-          );
-        }
-        return true;
-      });
-      this.follow(last);
+      const work = () => backend.execute(command, undefined, show);
+      this.follow(await stoppable({ killQuery }, signal, work));
     } catch (error) {
       hasFailed = true;
+      this.stop();
       void ui.showErrorMessage(`Shell Execution Error: ${errorText(error)}`);
-    } finally {
-      signal.removeEventListener("abort", stop);
-      // Behind all that the command has answered.
-      await this.texts.add(block.id, () => {});
     }
+    // Behind all that the command has answered.
+    await this.texts.add(block.id, () => {});
     return !hasFailed;
   }
 
   private follow(last: Record<string, unknown> | undefined): void {
     if (!last?.promptDescriptor) return;
+    const { lostTransactions = 0 } = this.prompt ?? {};
     this.prompt = last.promptDescriptor as PromptDescriptor;
-    this.onPromptChange?.();
+    // What was sent for a transaction that has gone would be committed without it.
+    if ((this.prompt.lostTransactions ?? 0) > lostTransactions) this.stop();
   }
 }
