@@ -70,7 +70,7 @@ it("leads from the home screen to a changed value, and leaves no session behind"
     }
   };
   // What is sent while another command runs waits for that, but not for another transaction.
-  await send("\\sql", "BEGIN;", "DO SLEEP(1);", "\\reconnect", "DROP SCHEMA shop;");
+  await send("\\sql", "BEGIN;", "DO SLEEP(5);", "\\reconnect", "DROP SCHEMA shop;");
   await page.getByText("Cancelled: query was prematurely stopped").waitFor();
   await send("CREATE SCHEMA annex;");
   await page.locator(".schemasSectionTree").getByText("annex", { exact: true }).waitFor();
