@@ -4,6 +4,7 @@ import { request } from "node:http";
 import { join } from "node:path";
 import { afterAll, beforeAll, expect, it } from "vitest";
 import { BackendClient, TestConnection } from "../testing";
+import { portDistance } from "./http/lending";
 import { tableName } from "./metadata/tables";
 import { startShopService } from "./testing/shop-service";
 
@@ -99,6 +100,10 @@ it.each([
   const grants = await after.rows("SHOW GRANTS FOR ostra_rest_service@localhost");
   expect(grants.join()).toContain("`products`");
   expect(grants.join()).not.toContain("`customers`");
+});
+
+it("stays at the port that exported code names, which may be none that it would choose now", () => {
+  expect((Number(new URL(url).port) - 8443) % portDistance).toBe(256);
 });
 
 it("leaves a server its address also when a copy of it is there first", async () => {

@@ -134,8 +134,9 @@ export class RestHttp {
     if (!this.isOwn(port)) await metadata.changeConfig({ port: this.port });
   }
 
-  /** A copy of another server names the port of that one. */
+  /** A copy of another server names the port of that one. The first server is no copy, whatever it has noted. */
   private isOwn(port: unknown): boolean {
+    if (this.firstPort === firstPort) return Boolean(port);
     return (Number(port) - this.firstPort) % portDistance === 0;
   }
 

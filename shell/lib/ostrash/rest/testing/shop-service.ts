@@ -13,7 +13,7 @@ export async function startShopService(...how: Parameters<typeof BackendClient.s
   // At the usual one, services of other tests could take its place while this one starts anew.
   // Workers that run at once have numbers beside each other, and those of another run another parent.
   const number = process.ppid + Number(process.env.VITEST_WORKER_ID);
-  const port = 8443 + portDistance * (1 + (number % 45));
+  const port = 8699 + portDistance * (number % 45);
   await root.execute(`UPDATE ${tableName("config")} SET port = ${port}`);
   const service = { url_context_root: "/api", name: "Api", enabled: 1 };
   const { host_ctx: url, id: serviceId } = await root.run("kalo.add.service", service);
