@@ -45,6 +45,19 @@ test("who has left a text by a press on another one does not get back there, and
   expect(document.activeElement).toBe(document.body);
 });
 
+test("the page of a tab gets the keys back, too", async () => {
+  await render(page);
+  const find = (id: string) => document.getElementById(id)!;
+  for (const id of ["search", "tool"]) find(id).focus();
+  find("tool").hidden = true;
+  await expect.poll(() => document.activeElement?.id).toBe("panel");
+  const question = document.body.appendChild(document.createElement("input"));
+  question.focus();
+  question.remove();
+  await Promise.resolve();
+  expect(document.activeElement?.id).toBe("panel");
+});
+
 test("the keys are where they were after what came and went while another window was in front", async () => {
   await render(page);
   document.getElementById("text")!.focus();

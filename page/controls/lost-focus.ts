@@ -20,21 +20,19 @@ export function followLostFocus(): void {
 
   const hasNobody = () => document.activeElement === document.body;
   const takes = (element: HTMLElement) => {
+    // The page of a tab takes them only here: if each press led to it, the keys would not scroll what it shows.
+    if (element.matches(".tabContent")) {
+      element.tabIndex = -1;
+      element.addEventListener("blur", () => element.removeAttribute("tabindex"), { once: true });
+    }
     element.focus({ preventScroll: true });
     return !hasNobody();
-  };
-  /** The page of a tab takes them only here: if each press led to it, the keys would not scroll what it shows. */
-  const takesAround = (area: HTMLElement) => {
-    if (!area.matches(".tabContent")) return takes(area);
-    area.tabIndex = -1;
-    area.addEventListener("blur", () => area.removeAttribute("tabindex"), { once: true });
-    return takes(area);
   };
   const goBack = () => {
     if (!hasNobody() || hasLeft) return;
     for (const area of around) {
       if (!area.isConnected) continue;
-      if (former.some((each) => area.contains(each) && takes(each)) || takesAround(area)) return;
+      if (former.some((each) => area.contains(each) && takes(each)) || takes(area)) return;
     }
   };
   document.addEventListener("focusout", ({ target }) => {
