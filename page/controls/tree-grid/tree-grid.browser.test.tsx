@@ -470,7 +470,9 @@ describe("by keyboard", () => {
     expect(current()).toBe(second);
     await userEvent.keyboard("{Escape}{Tab}");
     expect(document.activeElement).toBe(next);
-    await userEvent.keyboard("{Shift>}{Tab}{/Shift}{Escape}{ArrowLeft}{ArrowUp}{ArrowRight}");
+    await userEvent.keyboard("{Shift>}{Tab}{/Shift}");
+    expect(current()).toBe(second);
+    await userEvent.keyboard("{Escape}{ArrowLeft}{ArrowUp}{ArrowRight}");
     expect(current()).toBe(second);
     next.remove();
   });
