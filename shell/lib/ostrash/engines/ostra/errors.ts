@@ -20,6 +20,10 @@ const messages = {
     1055,
     "Expression #% of % is not in GROUP BY clause and contains nonaggregated column '%' which is not functionally dependent on columns in GROUP BY clause; this is incompatible with sql_mode=only_full_group_by",
   ],
+  notInDistinct: [
+    3065,
+    "Expression #% of ORDER BY clause is not in SELECT list, references column '%' which is not in SELECT list; this is incompatible with DISTINCT",
+  ],
   cannotGroup: [1056, "Can't group on '%'"],
   duplicateColumn: [1060, "Duplicate column name '%'"],
   duplicateCheck: [3822, "Duplicate check constraint name '%'."],

@@ -1,4 +1,4 @@
-import type { Expression, Query } from "../reading/syntax";
+import type { Expression, Query, Window } from "../reading/syntax";
 
 /** A query that cannot answer more than one row by its very form. */
 export function hasOneRow(query: Query): boolean {
@@ -18,12 +18,9 @@ export const aggregates = new Set(
 );
 
 /** Whether an expression sums up rows. */
-export function isAggregate(node: Expression): boolean {
-  if (node.kind === "call") {
-    return (aggregates.has(node.name) && !node.over) || node.arguments.some(isAggregate);
-  }
-  return children(node).some(isAggregate);
-}
+export const isAggregate = (node: Expression): boolean =>
+  (node.kind === "call" && aggregates.has(node.name) && !node.over) ||
+  children(node).some(isAggregate);
 
 export const hasWindow = (node: Expression): boolean =>
   (node.kind === "call" && node.over !== undefined) || children(node).some(hasWindow);
@@ -73,11 +70,20 @@ export function queryIn(node: Expression): Query | undefined {
 export const hasQuery = (node: Expression): boolean =>
   queryIn(node) !== undefined || children(node).some(hasQuery);
 
+/** What a window is made by. */
+export const childrenOfWindow = ({ order, partition }: Window): Expression[] => [
+  ...partition,
+  ...order.map(({ expression }) => expression),
+];
+
 /** The expressions that one is made of; those of sub-queries belong to them. */
 export function children(node: Expression): Expression[] {
   switch (node.kind) {
-    case "call":
-      return node.arguments;
+    case "call": {
+      const { arguments: args, order = [], over } = node;
+      const own = [...args, ...order.map(({ expression }) => expression)];
+      return typeof over === "object" ? [...own, ...childrenOfWindow(over)] : own;
+    }
     case "match":
       return [...node.columns, node.search];
     case "interval":

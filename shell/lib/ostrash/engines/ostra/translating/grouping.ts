@@ -2,7 +2,14 @@ import { serverError } from "../errors";
 import type { Expression, QueryTail, Select, TableSource } from "../reading/syntax";
 import type { TableDefinition } from "../types/definitions";
 import { sameName } from "../types/names";
-import { aggregates, children, formOf, isAggregate, queryIn } from "./expression-tree";
+import {
+  aggregates,
+  children,
+  childrenOfWindow,
+  formOf,
+  isAggregate,
+  queryIn,
+} from "./expression-tree";
 import type { Found, Scope, Source } from "./scope";
 
 type Grouped = Select & QueryTail;
@@ -75,6 +82,15 @@ export class Dependencies {
     return known;
   }
 
+  /** Finds in an expression the first column that can differ where these do not. */
+  looseBeside(groups: Expression[]) {
+    const known = this.closure(groups.map((node) => this.idOf(node)));
+    const formIn = (node: Expression) => formOf(node, (column) => this.idOf(column));
+    const forms = new Set(groups.map(formIn));
+    return (node: Expression, isKnown = (_: Expression) => false) =>
+      this.firstLoose(node, known, (one) => forms.has(formIn(one)) || isKnown(one));
+  }
+
   private addDecided(source: Source, known: Set<string>): void {
     const isDecided = source.keys?.some((key) =>
       key.every((name) => known.has(idIn(source, name))),
@@ -142,33 +158,46 @@ export function checkGroups(scope: Scope, query: Grouped, names: string[]): void
     scope.sumsWithin.size > 0 ||
     query.items.some((item) => isAggregate(item.expression)) ||
     (query.having && isAggregate(query.having));
-  if (!isGrouped) return;
+  if (!isGrouped && !query.distinct) return;
   const dependencies = new Dependencies(scope, query);
+  const isItem = (node: Expression) =>
+    node.kind === "column" &&
+    node.path.length === 1 &&
+    names.some((name) => sameName(name, node.path[0]));
+  const order = query.order ?? [];
+  if (query.distinct) {
+    // One row stays of several, which can differ in what they are sorted by.
+    const looseIn = dependencies.looseBeside(query.items.map(({ expression }) => expression));
+    for (const [index, { expression }] of order.entries()) {
+      const loose = looseIn(expression, isItem);
+      if (loose !== undefined) throw serverError("notInDistinct", index + 1, loose);
+    }
+  }
+  if (!isGrouped) return;
   const groups = groupsOf(dependencies, query, names);
   const sum = query.items.findIndex(
     ({ expression }) => groups.includes(expression) && isAggregate(expression),
   );
   if (sum >= 0) throw serverError("cannotGroup", names[sum]);
-  const known = dependencies.closure(groups.map((node) => dependencies.idOf(node)));
-  const formIn = (node: Expression) => formOf(node, (column) => dependencies.idOf(column));
-  const forms = new Set(groups.map(formIn));
-  const isGroup = (node: Expression) => forms.has(formIn(node));
+  const looseIn = dependencies.looseBeside(groups);
 
   for (const [index, { expression }] of query.items.entries()) {
-    const loose = dependencies.firstLoose(expression, known, isGroup);
+    const loose = looseIn(expression);
     if (loose === undefined) continue;
     throw query.group
       ? serverError("notInGroup", index + 1, "SELECT list", loose)
       : serverError("mixedWithGroups", index + 1, loose);
   }
-  const isItem = (node: Expression) =>
-    isGroup(node) ||
-    (node.kind === "column" && names.some((name) => sameName(name, node.path.at(-1)!)));
-  for (const [index, { expression }] of (query.group ? (query.order ?? []) : []).entries()) {
-    const loose = dependencies.firstLoose(expression, known, isItem);
+  const windows = query.windows.flatMap(({ window }) => childrenOfWindow(window));
+  for (const [index, node] of windows.entries()) {
+    const loose = looseIn(node);
+    if (loose !== undefined) throw serverError("notInGroup", index + 1, "WINDOW clause", loose);
+  }
+  for (const [index, { expression }] of (query.group ? order : []).entries()) {
+    const loose = looseIn(expression, isItem);
     if (loose !== undefined) throw serverError("notInGroup", index + 1, "ORDER BY clause", loose);
   }
-  const loose = query.having && dependencies.firstLoose(query.having, known, isItem);
+  const loose = query.having && looseIn(query.having, isItem);
   if (loose) throw serverError("notGrouped", loose);
 }
 

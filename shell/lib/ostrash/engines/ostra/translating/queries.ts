@@ -215,7 +215,7 @@ export function translateOrder(
   order: OrderItem[] | undefined,
   own: (item: Expression) => string | undefined = () => undefined,
 ): string {
-  if (!order) return "";
+  if (!order?.length) return "";
   const items = order.map(({ expression: node, descending }) => {
     const sql = own(node) ?? sortKey(t, expression(t, scope, node));
     return descending ? `${sql} DESC` : sql;

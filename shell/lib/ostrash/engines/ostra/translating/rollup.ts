@@ -61,7 +61,7 @@ export function withSubtotals(
   // What the list does not hold is worked out with each group, to sort by it afterwards.
   const isListed = (item: Expression) =>
     item.kind === "literal" || names.some((name) => isNamed(item, name));
-  const sorting = query.order ?? subtotalsLast(group);
+  const sorting = query.order ?? (query.distinct ? [] : subtotalsLast(group));
   const hidden = sorting
     .filter((item) => !(query.order && isListed(item.expression)))
     .map((item, index) => ({ item, alias: `~order${index}` }));
