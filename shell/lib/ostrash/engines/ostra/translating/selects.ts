@@ -152,11 +152,7 @@ class Clauses {
     scope.clause = "group statement";
     return query.group?.map((item) => {
       const place = position(item, items.length);
-      if (place) return items[Number(place) - 1].piece;
-      const own = ownItem(item, items);
-      // A table may get a column of this name, which would come first.
-      if (own && !scope.column([own.column.name])) t.spell(item, `(${items.indexOf(own) + 1})`);
-      return expression(t, scope, item);
+      return place ? items[Number(place) - 1].piece : expression(t, scope, item);
     });
   }
 

@@ -333,7 +333,7 @@ it("leaves a view its meaning when it is copied, and when columns come that have
   );
   client.run("CREATE VIEW sums AS SELECT id, SUM(amount) FROM held GROUP BY id WITH ROLLUP");
   expect(client.sets("SELECT * FROM sums")[0].columns).toEqual(["id", "SUM(amount)"]);
-  client.run("CREATE VIEW counts AS SELECT COUNT(*), -id AS place FROM held GROUP BY`place`");
+  client.run("CREATE VIEW counts AS SELECT COUNT(*), -id AS place FROM held GROUP BY place");
   client.run("CREATE TABLE marks AS SELECT 5 AS mark, 5 AS amount");
   client.run(`CREATE VIEW marked AS
     SELECT id, amount, mark FROM tools JOIN held USING (id) JOIN marks USING (amount)`);
@@ -356,7 +356,8 @@ it("leaves a view its meaning when it is copied, and when columns come that have
   expect(client.rows("SELECT * FROM copied.joined")).toEqual([[1, 10]]);
   expect(client.rows("SELECT * FROM away.joined")).toEqual([[1, 10]]);
   expect(client.rows("SELECT * FROM plain")).toEqual([[5]]);
-  expect(client.rows("SELECT * FROM counts")).toEqual([[1, -1]]);
+  // A new column takes the name that the groups go by, and the view says so.
+  expect(client.error("SELECT * FROM counts")).toMatch(/^1055/);
   expect(client.rows("SELECT * FROM within")).toEqual([[6]]);
   expect(client.rows("SELECT * FROM marked")).toEqual([[1, 5, 5]]);
   expect(client.rows("SELECT * FROM twins")).toEqual([[5, 5, 9]]);
