@@ -1,5 +1,5 @@
 import { serverError } from "../errors";
-import type { Expression, QueryTail, Select, TableSource } from "../reading/syntax";
+import type { Expression, QueryTail, Select } from "../reading/syntax";
 import type { TableDefinition } from "../types/definitions";
 import { sameName } from "../types/names";
 import {
@@ -10,7 +10,7 @@ import {
   isAggregate,
   queryIn,
 } from "./expression-tree";
-import type { Found, Scope, Source } from "./scope";
+import type { Join, Scope, Source } from "./scope";
 
 type Grouped = Select & QueryTail;
 
@@ -32,37 +32,33 @@ export const decided: Keys = [[]];
 
 /** What the conditions and keys of a query say of its columns: which of them decide others. */
 export class Dependencies {
-  private readonly equal: [Expression, Expression][] = [];
+  private readonly equal: { column: Expression; value: Expression; join: Join }[] = [];
 
   constructor(
     private readonly scope: Scope,
-    { from, where }: Pick<Select, "from" | "where">,
+    { where }: Pick<Select, "where">,
   ) {
-    this.addEqual(where);
-    this.addSource(from);
+    const all = { rules: where ? [where] : [], optional: [] };
+    for (const join of [all, ...scope.joins]) {
+      for (const rule of join.rules) this.addEqual(rule, join);
+    }
   }
 
-  private addSource(source?: TableSource): void {
-    if (source?.kind !== "join") return;
-    this.addEqual(source.on);
-    this.addSource(source.left);
-    this.addSource(source.right);
-  }
-
-  private addEqual(node?: Expression): void {
-    if (node?.kind !== "binary") return;
-    if (node.operator === "AND") {
-      this.addEqual(node.left);
-      this.addEqual(node.right);
-    } else if (node.operator === "=") {
-      this.equal.push([node.left, node.right], [node.right, node.left]);
+  private addEqual(node: Expression, join: Join): void {
+    if (node.kind !== "binary") return;
+    const { left, operator, right } = node;
+    if (operator === "AND") {
+      this.addEqual(left, join);
+      this.addEqual(right, join);
+    } else if (operator === "=") {
+      this.equal.push({ column: left, value: right, join }, { column: right, value: left, join });
     }
   }
 
   /** The name of a column that no other has; none for what comes from outside the query. */
   idOf(node: Expression): string | undefined {
-    const [found] = node.kind === "column" ? this.scope.find(node.path) : [];
-    return found && idIn(found.source, found.column.name);
+    const found = node.kind === "column" && this.scope.only(this.scope.find(node.path));
+    return found ? idIn(found.source, found.column.name) : undefined;
   }
 
   /** Everything that has one value only, where the given columns have. */
@@ -73,13 +69,24 @@ export class Dependencies {
     do {
       size = known.size;
       for (const source of this.scope.sources) this.addDecided(source, known);
-      for (const [column, value] of this.equal) {
+      for (const { column, join, value } of this.equal) {
         const id = this.idOf(column);
-        if (id && this.firstLoose(value, known) === undefined) known.add(id);
+        const isDecided = this.firstLoose(value, known) === undefined;
+        if (id && isDecided && this.decides(join, column, known)) known.add(id);
       }
-      for (const { all } of this.scope.shown) if (all.length > 1) addMerged(all, known);
     } while (known.size > size);
     return known;
+  }
+
+  /** What an outer join finds follows from the rows that it keeps, and never the other way round. */
+  private decides({ optional, rules }: Join, column: Expression, known: Set<string>): boolean {
+    if (optional.length === 0) return true;
+    const isFound = (node: Expression) =>
+      node.kind === "column" &&
+      this.scope.find(node.path).some(({ source }) => optional.includes(source));
+    return (
+      isFound(column) && rules.every((rule) => this.firstLoose(rule, known, isFound) === undefined)
+    );
   }
 
   /** Finds in an expression the first column that can differ where these do not. */
@@ -142,11 +149,6 @@ export class Dependencies {
 
 const isSummedUp = (node: Extract<Expression, { kind: "call" }>) =>
   (aggregates.has(node.name) && !node.over) || node.name === "GROUPING";
-
-function addMerged(all: Found[], known: Set<string>): void {
-  const same = all.map(({ source, column }) => idIn(source, column.name));
-  if (same.some((id) => known.has(id))) for (const id of same) known.add(id);
-}
 
 const idIn = (source: Source, column: string) =>
   [source.schema, source.name, column].filter(Boolean).join(".").toLowerCase();

@@ -43,7 +43,14 @@ import { hasOneRow } from "./expression-tree";
 import { choice, expression } from "./expressions";
 import { decided, type Keys, keysOf } from "./grouping";
 import { withSubtotals } from "./rollup";
-import { type CommonTable, type OutputColumn, pathOf, Scope, type Source } from "./scope";
+import {
+  type CommonTable,
+  type Found,
+  type OutputColumn,
+  pathOf,
+  Scope,
+  type Source,
+} from "./scope";
 import { translateSelect, withoutStars } from "./selects";
 
 export interface TranslatedQuery {
@@ -563,10 +570,15 @@ function translateJoin(
   const rightColumns = scope.shown.length;
   const second = translateSource(t, right, scope);
   const isRight = join.includes("RIGHT");
+  const isOuter = isRight || join.includes("LEFT");
   const optional = isRight ? scope.sources.slice(start, before) : scope.sources.slice(before);
-  if (isRight || join.includes("LEFT")) for (const source of optional) source.isOptional = true;
+  if (isOuter) for (const source of optional) source.isOptional = true;
   const nested = right.kind === "join" ? `(${second})` : second;
   const sides = byName ? scope.joinByName(leftColumns, rightColumns, using, isRight) : [];
+  scope.joins.push({
+    optional: isOuter ? optional : [],
+    rules: on ? [on] : sides.map(equalColumns),
+  });
   const names = sides.map((both) => both.map((one) => scope.clearPath(pathOf(one))));
   if (byName && names.flat().every((path) => path !== undefined)) {
     // Columns that come later may have the same name by chance.
@@ -588,4 +600,12 @@ function translateJoin(
   // SQLite forgets conditions on a union that has a RIGHT JOIN in one of its parts.
   const last = left.kind === "join" ? `(${first})` : first;
   return `${nested} ${join.replace("RIGHT", "LEFT")} ${last}${rule}`;
+}
+
+function equalColumns(both: Found[]): Expression {
+  const at = { start: 0, end: 0 };
+  const [left, right] = both.map(
+    (one): Expression => ({ kind: "column", path: pathOf(one), ...at }),
+  );
+  return { kind: "binary", operator: "=", left, right, ...at };
 }

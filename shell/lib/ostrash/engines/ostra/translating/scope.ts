@@ -1,6 +1,6 @@
 import { serverError } from "../errors";
 import { type KnownPart, ofRow, type Piece, quoteName } from "../pieces/translation";
-import type { FunctionCall } from "../reading/syntax";
+import type { Expression, FunctionCall } from "../reading/syntax";
 import type { ColumnType } from "../types/column-type";
 import type { ColumnDefinition, TableDefinition } from "../types/definitions";
 import { findNamed, sameName } from "../types/names";
@@ -51,6 +51,12 @@ export interface Found {
   column: OutputColumn;
 }
 
+/** What is true of rows that a join brings together. An outer one leaves the optional side empty where it isn't. */
+export interface Join {
+  rules: Expression[];
+  optional: Source[];
+}
+
 export interface CommonTable {
   sql: string;
   keys?: Keys;
@@ -64,6 +70,7 @@ export class Scope {
   readonly sources: Source[] = [];
   /** What a star stands for, in its order. `all` are the columns that a join has made one by their name. */
   readonly shown: (Found & { all: Found[] })[] = [];
+  readonly joins: Join[] = [];
   /** The select list, which later clauses may name. */
   readonly aliases = new Map<string, Piece>();
   /** Those of them that come before columns of the same name, as in HAVING. */
@@ -221,8 +228,8 @@ export class Scope {
   }
 
   /** The one of them, or the one that a join has made of all. */
-  private only(found: Found[]): Found | undefined {
-    if (found.length === 1) return found[0];
+  only(found: Found[]): Found | undefined {
+    if (found.length <= 1) return found[0];
     const [{ column }] = found;
     return this.shown.find(
       (one) => one.all.length === found.length && sameName(one.column.name, column.name),
