@@ -174,12 +174,31 @@ it.each(engines)("%s takes all kinds of changes at once", async (_, get) => {
     { field: "2", value: defaultCellValue },
   ]);
   const result = await applyEdits(connection, { ...set, editing });
-  expect(result).toEqual({ affectedRows: 4, errors: [] });
+  expect(result).toMatchObject({ affectedRows: 4, errors: [] });
   const { rows } = await shown(connection, "goods");
   expect(rows.sort(([a], [b]) => Number(a) - Number(b))).toEqual([
     [2, "b", null],
     [7, "it's", 10],
     [8, "new", null],
+  ]);
+});
+
+it.each(engines)("%s tells the numbers that it gave to new rows", async (name, get) => {
+  const connection = get();
+  const counted = name === "a server" ? "AUTO_INCREMENT" : "";
+  await connection.backend.execute(
+    `CREATE TABLE counted (id INTEGER PRIMARY KEY ${counted}, a INT)`,
+  );
+  const set = await shown(connection, "counted", "id");
+  set.columns[0].autoIncrement = true;
+  const editing = [defaultCellValue, 8, defaultCellValue].reduce<EditingInfo>(
+    (info, value, index) => addRow(info, index, [{ field: "0", value }]),
+    noEdits,
+  );
+  const { numbers } = await applyEdits(connection, { ...set, editing });
+  expect([...numbers!]).toEqual([
+    [0, { 0: 1 }],
+    [2, { 0: 9 }],
   ]);
 });
 
@@ -282,7 +301,7 @@ it("changes SQLite rows whose foreign key leads nowhere", async () => {
   await sqlite.backend.execute("INSERT INTO lost VALUES (1, 1)");
   const set = await shown(sqlite, "lost", "id");
   const result = await applyEdits(sqlite, { ...set, editing: edit(noEdits, 1, "1", 2) });
-  expect(result).toEqual({ affectedRows: 1, errors: [] });
+  expect(result).toMatchObject({ affectedRows: 1, errors: [] });
 });
 
 it("overwrites no letters of a text that is not in UTF-8", async () => {

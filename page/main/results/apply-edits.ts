@@ -1,6 +1,14 @@
 import { defaultText } from "../../../protocol/sqlite-defaults";
 import { Settings } from "../../app";
-import { DBType, defaultCellValue, errorText, pluralize, sqliteTextLiteral } from "../../base";
+import {
+  DBType,
+  defaultCellValue,
+  errorText,
+  isDefaultCellValue,
+  pluralize,
+  sqliteTextLiteral,
+} from "../../base";
+import type { RowRecord } from "../../controls";
 import type { ShellInterfaceSqlEditor } from "../../messaging";
 import type { ConnectionEntryImpl } from "../connections/tree/connection-entry";
 import { type EditedSet, type EditStatement, editStatements } from "./edit-statements";
@@ -9,6 +17,8 @@ import { tableNameParts } from "./table-name";
 
 export interface CommitResult {
   affectedRows: number;
+  /** The numbers that the database gave to new rows, by the position of these. */
+  numbers?: ReadonlyMap<number, RowRecord>;
   /** By statement. Nothing was changed when there are any. */
   errors: readonly string[];
   /** The connection was lost before the answer to the commit came. */
@@ -65,12 +75,16 @@ async function applyAll(
 
   let affectedRows = 0;
   let running = 0;
+  const numbers = new Map<number, RowRecord>();
   try {
     for (; running < statements.length; running++) {
+      const { rowIndex } = statements[running];
       affectedRows += await changeRow(backend, statements[running], dialect);
+      const field = countedField(set, rowIndex);
+      if (field) numbers.set(rowIndex, { [field]: await readLastNumber(backend, dialect) });
     }
     await backend.commitTransaction();
-    return { affectedRows, errors: [] };
+    return { affectedRows, errors: [], numbers };
   } catch (error) {
     const isCommit = running === statements.length;
     const isLost = !backend.hasSession || !backend.session.isOpen;
@@ -145,6 +159,23 @@ async function changeRow(
   const [[found]] = place ? await readRows<[number]>(backend, `SELECT COUNT(*) ${place}`) : [[0]];
   if (found === 1) return 0;
   throw new Error("The row was not found. It may have been changed or deleted meanwhile.");
+}
+
+/** Of a new row that left its number to the database. */
+function countedField({ columns, editing }: EditedSet, rowIndex: number): string | undefined {
+  const { added, changes } = editing!.rowChanges.get(rowIndex)!;
+  const field = columns.find(({ autoIncrement }) => autoIncrement)?.field;
+  const isLeft = changes.some((each) => each.field === field && isDefaultCellValue(each.value));
+  return added && isLeft ? field : undefined;
+}
+
+async function readLastNumber(
+  backend: ShellInterfaceSqlEditor,
+  { dbType }: Dialect,
+): Promise<unknown> {
+  const name = dbType === DBType.Sqlite ? "last_insert_rowid" : "LAST_INSERT_ID";
+  const [[number]] = await readRows<[unknown]>(backend, `SELECT ${name}()`);
+  return number;
 }
 
 async function undo(

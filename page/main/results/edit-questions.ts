@@ -30,16 +30,17 @@ export async function commitEdits(set: ResultSet, handlers: EditHandlers): Promi
   set.changed();
   let isUnknown = false;
   try {
+    const { editing } = set;
     const result = await handlers.onCommitChanges(set);
     if (!result) return false;
-    const { affectedRows, errors } = result;
+    const { affectedRows, errors, numbers } = result;
     isUnknown = result.isUnknown ?? false;
     if (isUnknown) return false;
     if (errors.length > 0) {
       set.editing = { ...set.editing, errors, previewActive: true };
       return false;
     }
-    await set.keepEdits();
+    await set.keepEdits(editing, numbers);
     handlers.onCommitted?.();
     set.affectedRows = affectedRows;
     void ui.showInformationMessage("Changes committed successfully.", { until });

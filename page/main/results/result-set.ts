@@ -9,7 +9,14 @@ import {
   type VisualExplainOptions,
 } from "../../base";
 import type { ColumnInfo, RowRecord, Sorting, StatusInfo } from "../../controls";
-import { type EditingInfo, noEdits, recordEdit, toggleDeleted, withEdits } from "./editing-info";
+import {
+  type EditingInfo,
+  type FieldChange,
+  noEdits,
+  recordEdit,
+  toggleDeleted,
+  withEdits,
+} from "./editing-info";
 import { areEqualValues } from "./grid/typed-values";
 import { type RowsView, StoredRows } from "./stored-rows";
 
@@ -264,14 +271,8 @@ export class ResultSet {
   /** Keeps changes of rows for when these come again. */
   detachEdits(): void {
     const changed = [...(this.editing?.rowChanges.values() ?? [])];
-    const titles = new Map(this.columns.map(({ field, title }) => [field, title]));
     for (const { added, changes, deleted, pkValues } of changed) {
-      if (added) continue;
-      this.keyedChanges.push({
-        changes: changes.map(({ field, value }) => ({ title: titles.get(field)!, value })),
-        deleted,
-        key: this.keys.map(({ title }, index) => ({ title, value: pkValues[index] })),
-      });
+      if (!added) this.keep(changes, pkValues, deleted);
     }
     if (changed.length > 0) this.editing = undefined;
   }
@@ -294,16 +295,39 @@ export class ResultSet {
     await this.stored.showAgain();
   }
 
-  /** Ends edit mode after the changes have become those of the table. */
-  async keepEdits(): Promise<void> {
+  /**
+   * Ends edit mode after the changes have become those of the table, which has given numbers to new rows. What
+   * was typed into these meanwhile is still to be applied.
+   */
+  async keepEdits(
+    applied: EditingInfo,
+    numbers: ReadonlyMap<number, RowRecord> = new Map(),
+  ): Promise<void> {
     const { columns, editing } = this;
     this.editing = undefined;
-    await this.stored.change((rows) =>
-      withEdits(rows, columns, editing).filter(
-        (_, rowIndex) => !editing?.rowChanges.get(rowIndex)?.deleted,
-      ),
-    );
+    for (const [rowIndex, number] of numbers) Object.assign(this.rows[rowIndex] ?? {}, number);
+    await this.stored.change((stored) => {
+      const rows = withEdits(stored, columns, applied);
+      for (const [rowIndex, number] of numbers) Object.assign(rows[rowIndex], number);
+      for (const [rowIndex, { added, changes }] of applied.rowChanges) {
+        const latest = editing?.rowChanges.get(rowIndex)?.changes ?? [];
+        const later = latest.filter((change) => !changes.includes(change));
+        const key = this.keys.map(({ field }) => rows[rowIndex][field]);
+        if (added && later.length > 0) this.keep(later, key);
+      }
+      return rows.filter((_, rowIndex) => !applied.rowChanges.get(rowIndex)?.deleted);
+    });
     await this.stored.showAgain();
+  }
+
+  /** For the row with that key, wherever it comes again. */
+  private keep(changes: readonly FieldChange[], pkValues: readonly unknown[], deleted = false) {
+    const titles = new Map(this.columns.map(({ field, title }) => [field, title]));
+    this.keyedChanges.push({
+      changes: changes.map(({ field, value }) => ({ title: titles.get(field)!, value })),
+      deleted,
+      key: this.keys.map(({ title }, index) => ({ title, value: pkValues[index] })),
+    });
   }
 
   private get keys(): ColumnInfo[] {

@@ -577,6 +577,23 @@ it("stays with the one of several new rows that applying them has sorted in", as
   await expect.element(cell("row 3b")).toHaveFocus();
 });
 
+it("keeps what is typed into new rows while they are applied", async () => {
+  const { promise, resolve } = Promise.withResolvers<CommitResult>();
+  onCommitChanges.mockReturnValueOnce(promise);
+  for (const name of ["row 6", "row 7"]) {
+    await button("Add New Row").click();
+    await userEvent.keyboard(`{Tab}${name}{Enter}`);
+  }
+  await userEvent.keyboard("{Control>}{Enter}{/Control}more{Enter}");
+  const numbers = new Map([5, 6].map((rowIndex) => [rowIndex, { 0: rowIndex + 1 }]));
+  resolve({ affectedRows: 2, errors: [], numbers });
+  const changes = [{ field: "1", value: "more", former: "row 7" }];
+  await expect
+    .poll(() => [...(set.editing?.rowChanges ?? [])])
+    .toEqual([[6, { changes, added: false, deleted: false, pkValues: [7] }]]);
+  await expect.poll(texts).toEqual([1, 2, 3, 4, 5, 6].map((each) => `row ${each}`).concat("more"));
+});
+
 it("shows the last row again, where the list was at its end, after a look at the statements", async () => {
   set.add({ rows: rows(6, 30), executionInfo: { text: "OK" } });
   await expect.poll(() => set.rows.length).toBe(35);

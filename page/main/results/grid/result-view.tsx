@@ -367,7 +367,9 @@ export class ResultView extends Component<ResultViewProperties> {
       value: column.field === field ? previous : row[column.field],
     }));
     const rowIndex = this.set.rows.indexOf(row);
-    if (rowIndex < 0 || this.set.isOnItsWay) {
+    // New rows can have no key yet, but they keep their place until they are applied.
+    const isAdded = this.set.editing?.rowChanges.get(rowIndex)?.added ?? false;
+    if (rowIndex < 0 || (this.set.isOnItsWay && !isAdded)) {
       void this.set.editByKey({ title, value }, key);
       return;
     }
