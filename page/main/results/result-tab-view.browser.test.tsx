@@ -740,8 +740,11 @@ it("keeps the editor open with a text that is no value, and says why", async () 
   expect(set.editing?.rowChanges.get(0)?.changes).toMatchObject([{ field: "2", value: btoa("B") }]);
 });
 
-it("keeps a text that is no value when another cell is double-clicked, or a header", async () => {
+it("keeps a text that is no value, whatever is pressed beside it", async () => {
   await type("2", "12a");
+  await button("Add New Row").click();
+  await page.getByRole("radio", { name: "Preview Changes as SQL" }).click();
+  expect(set.editing?.rowChanges.size).toBe(0);
   await cell("row 4").dblClick();
   await expect.element(page.getByRole("alert")).toBeVisible();
   await userEvent.keyboard("b");

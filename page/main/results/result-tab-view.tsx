@@ -214,7 +214,10 @@ export class ResultTabView extends Component<ResultTabViewProperties, ResultTabV
         <ResultToolbar
           resultSet={set}
           maximizeButton={maximizeButton}
-          onSelectView={(previewActive) => set.edit((editing) => ({ ...editing, previewActive }))}
+          onSelectView={(previewActive) => {
+            if (set.endCellEdit?.(true) === false) return;
+            set.edit((editing) => ({ ...editing, previewActive }));
+          }}
           onTurnPages={(count) => void this.turnPages(set, count)}
           onStartEditing={() => this.startEditingFirstField(set)}
           onCommit={() => void this.commitChanges(set)}

@@ -386,6 +386,8 @@ export class ResultView extends Component<ResultViewProperties> {
   }
 
   private readonly addRow = async (): Promise<void> => {
+    // A text that was refused has the next keys.
+    if (!this.editor.end(true)) return;
     const { columns, rows } = this.set;
     const row = newRow(columns);
     const changes = columns.map(({ field }) => ({ field, value: defaultCellValue }));
