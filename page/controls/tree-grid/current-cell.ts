@@ -63,6 +63,8 @@ export class CurrentCell {
   private readonly headers: HeaderKeys;
   /** Where the keys began to select rows. */
   private anchor?: RowComponent;
+  /** Rows are picked one by one, and stay selected until the user clicks or types. */
+  private isPicking = false;
 
   constructor(
     private readonly grid: Tabulator,
@@ -77,7 +79,11 @@ export class CurrentCell {
       this.moveTo({ row: 0, column });
     });
     listenToCopying(area, this.handleCopy);
-    grid.on("cellClick", (_event, cell) => this.goTo(cell));
+    grid.on("cellClick", (_event, cell) => {
+      this.isPicking = false;
+      this.remember(cell);
+      this.moveTo(this.place!);
+    });
     grid.on("cellContext", (_event, cell) => {
       this.remember(cell);
       this.focus();
@@ -125,8 +131,18 @@ export class CurrentCell {
   }
 
   goTo(cell: CellComponent): void {
+    this.isPicking = false;
     this.remember(cell);
-    this.moveTo(this.place!);
+    this.moveAlone(this.place!);
+  }
+
+  /** With its row as the only one selected, as by a click. */
+  private moveAlone(place: CellPlace): void {
+    const { selectionType = SelectionType.None } = this.options();
+    const isSelecting = selectionType >= SelectionType.Single && !this.isPicking;
+    if (isSelecting) this.grid.deselectRow();
+    this.moveTo(place);
+    if (isSelecting) this.current?.row.select();
   }
 
   private moveTo(place: CellPlace): void {
@@ -158,8 +174,10 @@ export class CurrentCell {
     const { area } = this;
     const hadFocus = area.contains(document.activeElement);
     const { key } = this;
+    const isSelected = this.cell?.getRow().isSelected();
     draw();
     const hasMoved = key !== undefined && key !== this.key && this.follow(key);
+    if (isSelected) this.cell?.getRow().select();
     if (hadFocus && (hasMoved || !area.contains(document.activeElement))) this.focus();
   }
 
@@ -237,7 +255,9 @@ export class CurrentCell {
     const { key, shiftKey } = event;
     if (key === KeyboardKeys.Space && shiftKey && this.current && !isCommandKey(event)) {
       event.preventDefault();
-      if (!event.repeat) this.current.row.toggleSelect();
+      if (event.repeat) return;
+      this.current.row[this.isPicking ? "toggleSelect" : "select"]();
+      this.isPicking = true;
       this.tellSelection();
       return;
     }
@@ -262,7 +282,7 @@ export class CurrentCell {
       page: Math.max(1, Math.floor(this.area.clientHeight / rowHeight) - 1),
     };
     const { place } = this;
-    const isOut = key === KeyboardKeys.Tab && (this.isLeaving || !this.options().hasTabInCells);
+    const isOut = key === KeyboardKeys.Tab && this.isLeaving;
     const next = isOut ? undefined : place ? nextCell(event, place, size) : this.start;
     if (!next || size.rows === 0 || (!place && !key.startsWith("Arrow"))) {
       // The headers come before the cells.
@@ -271,9 +291,13 @@ export class CurrentCell {
       return;
     }
     event.preventDefault();
-    if (shiftKey && key !== KeyboardKeys.Tab && place) this.selectRows(place.row, next.row);
-    else this.anchor = undefined;
-    this.moveTo(next);
+    if (shiftKey && key !== KeyboardKeys.Tab && place) {
+      this.selectRows(place.row, next.row);
+      this.moveTo(next);
+    } else {
+      this.anchor = undefined;
+      this.moveAlone(next);
+    }
   };
 
   private enterHeader(): boolean {

@@ -18,10 +18,8 @@ export interface TreeGridOptions {
   index?: string;
   /** "virtual" draws only the rows in view, which needs rows of similar height. */
   renderVertical?: "virtual" | "basic";
-  /** Keys move among cells, instead of rows. */
+  /** Keys move among cells, instead of rows. The Tab key, too, until Escape leads out. */
   hasCurrentCell?: boolean;
-  /** With a current cell, the Tab key goes from cell to cell, and Escape leads out. */
-  hasTabInCells?: boolean;
   /** With a current cell: what a row is known by when it comes anew, perhaps at another place. */
   rowKey?(data: object): string | undefined;
   /** With a current cell: what is copied of a cell, where that is not its value. */

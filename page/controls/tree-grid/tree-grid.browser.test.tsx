@@ -437,7 +437,7 @@ describe("by keyboard", () => {
     }
   });
 
-  test("cells are one stop of the Tab key, are edited by Enter and have the focus after it", async () => {
+  test("cells are edited by Enter and have the focus after it", async () => {
     const editable = columns.map((column) => ({ ...column, editor: "input" as const }));
     const data = numbered(50);
     await show({ columns: editable, tableData: data, options: { hasCurrentCell: true } });
@@ -454,13 +454,13 @@ describe("by keyboard", () => {
     await userEvent.keyboard("{ArrowDown}");
     expect([current(), data[1].name]).toEqual(["row 3", "row 2!"]);
 
-    await userEvent.keyboard("{Tab}");
+    await userEvent.keyboard("{Escape}{Tab}");
     expect(document.activeElement).toBe(next);
     next.remove();
   });
 
-  test("the Tab key goes from cell to cell where the owner wants it, and Escape leads out", async () => {
-    const options = { hasCurrentCell: true, hasTabInCells: true };
+  test("the Tab key goes from cell to cell, and Escape leads out", async () => {
+    const options = { hasCurrentCell: true };
     await show({ columns, tableData: numbered(2), options });
     const current = () => document.activeElement?.textContent;
     const next = document.body.appendChild(document.createElement("button"));
@@ -488,7 +488,7 @@ describe("by keyboard", () => {
     const options = { hasCurrentCell: true, selectionType: SelectionType.Multi };
     await show({ tableData: numbered(9), options });
     const selected = () => idsOf(ref.current!.getSelectedRows()).sort();
-    await userEvent.keyboard("{Tab}{ArrowDown}{ArrowDown}{Shift>} {/Shift}");
+    await userEvent.keyboard("{Tab}{ArrowDown}{ArrowDown}");
     expect(selected()).toEqual(["r2"]);
     await userEvent.keyboard("{Shift>}{ArrowDown}{ArrowDown}{ArrowDown}{ArrowUp}{/Shift}");
     expect(selected()).toEqual(["r2", "r3", "r4"]);
@@ -496,6 +496,10 @@ describe("by keyboard", () => {
     expect(selected()).toEqual(["r1", "r2"]);
     await userEvent.keyboard("{Control>}a{/Control}");
     expect(selected()).toHaveLength(9);
+    await userEvent.keyboard("{ArrowDown}");
+    expect(selected()).toEqual(["r2"]);
+    await userEvent.keyboard("{Shift>} {/Shift}{ArrowDown}{ArrowDown}{Shift>} {/Shift}{ArrowDown}");
+    expect(selected()).toEqual(["r2", "r4"]);
   });
 
   test.each([

@@ -599,7 +599,6 @@ const gridOptions = {
   renderHorizontal: "virtual",
   rowHeight: 24,
   hasCurrentCell: true,
-  hasTabInCells: true,
   nestedFieldSeparator: false,
   horizontalGridLines: true,
   verticalGridLines: true,
