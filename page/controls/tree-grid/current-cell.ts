@@ -98,9 +98,10 @@ export class CurrentCell {
       if (cell) this.remember(cell);
     });
     grid.on("cellEditing", (cell) => this.remember(cell));
-    grid.on("cellEdited", this.returnFocus);
-    grid.on("cellEditCancelled", this.returnFocus);
-    grid.on("cellDblClick", this.returnFocus);
+    // From a cell that cannot be edited, the grid component takes the focus.
+    grid.on("cellDblClick", () => {
+      setTimeout(() => document.activeElement === document.body && this.focus());
+    });
 
     // Scrolling, or in a new size, the grid component draws its rows anew, and the focus goes.
     let hadFocus = false;
@@ -339,13 +340,6 @@ export class CurrentCell {
     const rows = grid.getRows("active").filter((row) => row.isSelected());
     return rows.map((row) => row.getCells());
   }
-
-  /** The editor has taken the focus along, unless the user went on elsewhere. */
-  private readonly returnFocus = (): void => {
-    setTimeout(() => {
-      if (document.activeElement === document.body) this.focus();
-    });
-  };
 }
 
 /** The least scrolling that brings a part into view. */
