@@ -238,6 +238,7 @@ it.each([
   ["vyr", "t ({Enter}a INT,{Enter}b INT{Enter});", "t (\n    a INT,\n    b INT\n);"],
   ["ostra", "IN 'a'{Enter}\"(`{Backspace}", "IN 'a'\n\"("],
   ["javascript", `f("(", [[\`a`, `f("(", [\`a`],
+  ["javascript", "/** a */", "/** a */"],
   ["sql", "a + b{Shift>}{Home}{/Shift}(", "(a + b)"],
   ["sql", "'old'{Shift>}{Home}{/Shift}'new'", "'new'"],
 ])("holds what was typed in %s: %s", async (language, keys, text) => {

@@ -74,6 +74,7 @@ export function editorOptions(
     suggest: look.suggest ?? { preview: false },
     // What stands in a text was typed. Only a selection gets brackets around it.
     autoClosingBrackets: "never",
+    autoClosingComments: "never",
     autoClosingQuotes: "never",
     autoSurround: "brackets",
     // The mixed language counts as a string, where nothing would be suggested while letters are typed.
