@@ -42,8 +42,6 @@ export interface DocumentFile {
   content(): string | Promise<string>;
   /** The same of a long text, made while the user types on. */
   copy?(): Promise<Blob | undefined>;
-  /** Whether a file with this text shows the same. Its content is compared when not given. */
-  matches?(text: string): boolean;
 }
 
 /** What a document begins with. */

@@ -23,3 +23,24 @@ it("says why a file cannot be opened", async () => {
     ["This file is not in UTF-8: a.ostra-notebook"],
   ]);
 });
+
+it.each([
+  ["stays when nobody else has written to it", "old", 1, ["shown"]],
+  ["gives way to what others have written, such as new results", "new", 1, ["added", "closed"]],
+  ["stays with what was changed in it", "new", 2, ["shown"]],
+])("opens a file again whose tab %s", async (_rule, fingerprint, version, expected) => {
+  const path = "a.ostra-notebook";
+  const file = { fileName: path, fingerprint: "old", savedVersion: 1, version };
+  const page = { tabs: [{ document: { file } }], connection: { details: { dbType: "Sqlite" } } };
+  const done: string[] = [];
+  const workplace = {
+    workspace: { details: {} },
+    opening: { userPage: async () => page },
+    documents: { opensFiles: () => true },
+    showPage: () => done.push("shown"),
+    add: async () => done.push("added") && { document: {} },
+    close: async () => done.push("closed"),
+  } as unknown as Workplace;
+  await showFile(workplace, path, new TextEncoder().encode("{}"), fingerprint);
+  expect(done).toEqual(expected);
+});

@@ -88,7 +88,7 @@ export async function showFile(
   if (!page) return false;
   const show = async () => {
     const open = page.tabs.find((tab) => tab.document.file?.fileName === path);
-    if (open && !(await isOutdated(open, text))) return workplace.showPage(page, open, wish);
+    if (open && !isOutdated(open, fingerprint)) return workplace.showPage(page, open, wish);
     const caption = fileNameOfPath(path);
     const content = { text, fileName: path, fingerprint };
     const tab = await workplace.add(page, { ...document, caption, content }, wish);
@@ -112,10 +112,10 @@ const showing = new NamedTurns();
  * Two tabs of one file would be saved over each other. What was typed into the first one goes on; what
  * others have written meanwhile takes its place.
  */
-async function isOutdated({ document }: DocumentTab, text: string): Promise<boolean> {
-  const file = document.file!;
-  if (file.version !== file.savedVersion) return false;
-  return !(file.matches?.(text) ?? (await file.content()) === text);
+function isOutdated({ document }: DocumentTab, fingerprint?: string): boolean {
+  const { fingerprint: known, savedVersion, version } = document.file!;
+  // Without a host, another file can have the same name.
+  return version === savedVersion && (!fingerprint || fingerprint !== known);
 }
 
 export function canOpenNotebooks({ documents }: Workplace): boolean {

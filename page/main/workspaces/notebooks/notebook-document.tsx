@@ -48,8 +48,6 @@ export class NotebookDocument extends EditorDocument {
     this.isToGreet = !content && !page.suppressAbout && isFirst;
     this.file.content = () => notebookText(place.entry.caption, state, packetsInCopy);
     this.file.changes = 0;
-    // Results and the place of the caret change without anybody's doing.
-    this.file.matches = (text) => readNotebook(text).content === state.model.getValue();
     this.history = new CommandHistory(page.connection, this.currentCode, () => place.changed());
     // Without an answer there is nothing to recall.
     this.history.load().catch(() => {});

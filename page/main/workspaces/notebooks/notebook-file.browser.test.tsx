@@ -48,7 +48,6 @@ it("shows a notebook as it was saved, without running anything", async () => {
   expect(before[0].rows[0][0]).toMatchObject({ 0: 9007199254740993n });
 
   const text = await notebookText("N", first.state);
-  expect(first.file.matches?.(text)).toBe(true);
   const asked = vi.spyOn(connection.backend, "execute");
   const second = new NotebookDocument(documentPlace(connection, text));
   expect(await lookOf(second)).toEqual(before);
