@@ -13,7 +13,7 @@ it.each([
   ["\\SQL", "javascript", Standard, true, "pass"],
   ["\\?", "ostra", Standard, true, "help ?"],
   ["\\?", "ostra", Terminal, true, "pass"],
-  ["\\sql", "javascript", Terminal, true, "continue ostra"],
+  ["\\sql;", "javascript", Terminal, true, "continue ostra"],
   ["\\sql", "javascript", Terminal, false, "pass"],
 ])(
   "treats %j in a block of %s (mode %i, last: %s) so: %s",

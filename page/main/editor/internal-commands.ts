@@ -24,7 +24,7 @@ export function internalCommand(
 ): InternalCommand {
   const isTerminal = mode === EditorMode.Terminal;
   if (isTerminal && !isLastBlock) return { action: "pass" };
-  const word = code.trim().slice(1);
+  const word = code.trim().replace(/^\\|[\s;]+$/g, "");
   if (!isTerminal && helpWords.includes(word)) return { action: "help", topic: word };
   const language = languageSwitches.get(word === "chat" && !isTerminal ? "text" : word);
   if (language === blockLanguage) return { action: "nothing" };

@@ -113,7 +113,7 @@ export class ConsoleDocument implements OpenDocument {
 
   runBlock = async (block: ExecutionContext, options: ScriptExecutionOptions): Promise<void> => {
     const command = block.code.trim();
-    const [word] = command.toLowerCase().split(/\s/, 1);
+    const [word] = command.toLowerCase().split(/[\s;]/, 1);
     if (command === "") return;
     if (quitting.includes(word)) {
       // Behind the end of this run.

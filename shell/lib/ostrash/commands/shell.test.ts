@@ -127,7 +127,7 @@ it("describes columns ahead of the rows of SQL, and keeps names and digits apart
   expect(await answer("SELEC 1\n;")).toMatch(/^{"error":"You have an error in .* 'SELEC 1' at/);
   expect(await answer("\\u information_schema;")).toContain("`information_schema`");
   await answer("BEGIN");
-  const prompt = await backend.run("gui.shell.execute", { ...session, command: "\\js" });
+  const prompt = await backend.run("gui.shell.execute", { ...session, command: "\\js;" });
   expect(prompt.prompt_descriptor).toMatchObject({
     host: "localhost",
     schema: "information_schema",

@@ -110,9 +110,10 @@ export class Console {
   }
 
   private async run(command: string, request: Request): Promise<void> {
-    const [, word = "", rest = ""] = /^\\(\S+)\s*(.*)$/s.exec(command) ?? [];
-    if (word) return this.runCommand(word.toLowerCase(), withoutEnd(rest), request);
-    if (this.mode === "sql") return this.runSql(withoutEnd(command), request);
+    const text = withoutEnd(command);
+    const [, word = "", rest = ""] = /^\\(\S+)\s*(.*)$/s.exec(text) ?? [];
+    if (word) return this.runCommand(word.toLowerCase(), rest, request);
+    if (this.mode === "sql") return this.runSql(text, request);
     const value = await this.runScript(this.processes[this.mode], command, request);
     if (value !== undefined && value !== null) request.send({ value });
   }
