@@ -71,7 +71,8 @@ function applyInPlace(
 
 /** Formatting changes blanks, the case of letters, and quotes around names: all else is counted. */
 function placeInFormatted(code: string, offset: number, formatted: string): number {
-  const isAtWord = offset < code.length && isCounted(code, offset);
+  if (offset === code.length) return formatted.length;
+  const isAtWord = isCounted(code, offset);
   let count = isAtWord ? 1 : 0;
   for (let place = 0; place < offset; place++) if (isCounted(code, place)) count++;
   let place = 0;

@@ -359,6 +359,10 @@ it("leaves the tokens of all statements as they are, and what it has laid out wi
   expect(statements.length).toBeGreaterThan(600);
 });
 
+it("keeps a line below the last statement for what is typed next", () => {
+  expect(format("select 1; -- one\n\n  ")).toBe("SELECT 1; -- one\n");
+});
+
 it("reads texts of many megabytes", () => {
   const text = `'${"a''b\\\\".repeat(1_000_000)}'`;
   expect(format(`select ${text}`)).toBe(`SELECT ${text}`);

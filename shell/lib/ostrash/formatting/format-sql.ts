@@ -39,7 +39,10 @@ export function formatSql(sql: string, options: FormatOptions): string {
   const before = written.map(meaningOf);
   const after = tokenize(formatted, options).map(meaningOf);
   const isSame = before.length === after.length && before.every((text, i) => text === after[i]);
-  return isSame ? formatted : sql;
+  if (!isSame) return sql;
+  // What is typed next belongs below.
+  const endsBelow = sql.slice(sql.trimEnd().length).includes("\n");
+  return endsBelow ? `${formatted}\n` : formatted;
 }
 
 function quoted(token: Token): Token {
