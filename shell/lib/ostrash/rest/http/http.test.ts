@@ -273,9 +273,15 @@ it("writes back what it has read, and finds it again: bytes, long numbers, JSON"
   const change = (document: object) =>
     send("PUT", "/shop/files/AQID%2Fw%3D%3D", JSON.stringify({ ...document, data: "AAAA" }));
   expect((await change(read))[1]).toContain("has come back as 12345678901234567000");
+  const asPython = `{"tags":{"a":12345678901234567890},"size":${read.size}}`;
+  expect((await send("PUT", "/shop/files/AQID%2Fw%3D%3D", asPython))[1]).toContain(
+    "12345678901234567890.1234567890 has come back",
+  );
   expect((await change({ ...read, size: undefined, tags: undefined }))[1]).toContain(
     '"data":"AAAA","size":12345678901234567890.1234567890',
   );
+  await root.execute("UPDATE shop.files SET tags = '[0.10000000000000001]'");
+  expect((await change({ tags: [0.1, 2] }))[1]).toContain('"tags":[0.1, 2]');
   const long = `{"file":"${"A".repeat(12_000_000)}"}`;
   expect((await send("POST", "/shop/files", long))[0]).toBe(413);
   const { accessToken } = (await signedIn()).service.session;

@@ -142,18 +142,28 @@ export function isSame(sent: unknown, held: unknown): boolean {
  * nobody has touched, and rows of lists would go for others with a rounded key.
  */
 export function refuseRounded(sent: unknown, read: unknown): void {
-  const long = new Map(
-    numbersIn(read)
-      .filter(isLong)
-      .map((digits) => [Number(digits), digits]),
+  const long = longIn(read);
+  const back = long.length > 0 ? numbersIn(sent) : [];
+  const short = new Set(back.filter((digits) => !isLong(digits)).map(Number));
+  // Who sends a long number keeps the digits of all of its kind. Python's own JSON rounds fractions alone.
+  const exact = new Set(back.filter(isLong).map(isFraction));
+  const rounded = long.find(
+    (digits) => short.has(Number(digits)) && !exact.has(isFraction(digits)),
   );
-  const back = long.size > 0 ? numbersIn(sent) : [];
-  const rounded = back.find((digits) => long.has(Number(digits)));
-  // Who sends any long number keeps the digits of all.
-  if (rounded === undefined || back.some(isLong)) return;
-  const what = `The number ${long.get(Number(rounded))} has come back as ${Number(rounded)}.`;
+  if (rounded === undefined) return;
+  const what = `The number ${rounded} has come back as ${Number(rounded)}.`;
   throw new Refusal(400, `${what} Send it as a text, or leave out what has not changed.`);
 }
+
+/** Fractions within JSON columns are doubles, which some programs write with more digits than count. */
+function longIn(read: unknown): string[] {
+  if (typeof read !== "object" || read === null) return [];
+  if (!(read instanceof RawJson)) return Object.values(read).flatMap(longIn);
+  const isJson = /^[[{]/.test(read.text);
+  return numbersIn(read).filter((digits) => isLong(digits) && !(isJson && isFraction(digits)));
+}
+
+const isFraction = (digits: string) => digits.includes(".");
 
 function numbersIn(value: unknown): string[] {
   const found: string[] = [];
