@@ -65,9 +65,15 @@ export function withSubtotals(
   const hidden = sorting
     .filter((item) => !(query.order && isListed(item.expression)))
     .map((item, index) => ({ item, alias: `~order${index}` }));
-  const order = sorting.map((item) => {
+  const order = sorting.map((item): OrderItem => {
     const alias = hidden.find((one) => one.item === item)?.alias;
-    return alias === undefined ? item : { ...item, expression: columnNamed(alias) };
+    if (alias === undefined) return item;
+    // Whether DISTINCT leaves it one value, the query without subtotals has told.
+    const value = [columnNamed(alias)];
+    return {
+      ...item,
+      expression: { kind: "call", name: "ANY_VALUE", arguments: value, ...nowhere },
+    };
   });
 
   const level = (count: number): Query => {
