@@ -89,13 +89,15 @@ export class Dependencies {
     );
   }
 
-  /** Finds in an expression the first column that can differ where these do not. */
-  looseBeside(groups: Expression[]) {
-    const known = this.closure(groups.map((node) => this.idOf(node)));
+  /** Finds in an expression the first column that can differ where these do not. Sums differ as their groups do. */
+  looseBeside(given: Expression[], groups: Expression[] = []) {
+    const known = this.closure(given.map((node) => this.idOf(node)));
     const formIn = (node: Expression) => formOf(node, (column) => this.idOf(column));
-    const forms = new Set(groups.map(formIn));
+    const forms = new Set(given.map(formIn));
+    const isGiven = (node: Expression) => forms.has(formIn(node));
+    const [ofSums] = groups.flatMap((node) => this.firstLoose(node, known, isGiven) ?? []);
     return (node: Expression, isKnown = (_: Expression) => false) =>
-      this.firstLoose(node, known, (one) => forms.has(formIn(one)) || isKnown(one));
+      this.firstLoose(node, known, (one) => isGiven(one) || isKnown(one), ofSums);
   }
 
   private addDecided(source: Source, known: Set<string>): void {
@@ -111,13 +113,16 @@ export class Dependencies {
     node: Expression,
     known: Set<string>,
     isKnown = (_: Expression) => false,
+    /** The column by which sums can differ. */
+    ofSums?: string,
   ): string | undefined {
     if (isKnown(node)) return undefined;
-    if (node.kind === "call" && (isSummedUp(node) || node.name === "ANY_VALUE")) return undefined;
+    if (node.kind === "call" && node.name === "ANY_VALUE") return undefined;
+    if (node.kind === "call" && isSummedUp(node)) return ofSums;
     const id = this.idOf(node);
     if (id !== undefined) return known.has(id) ? undefined : id;
     for (const child of children(node)) {
-      const loose = this.firstLoose(child, known, isKnown);
+      const loose = this.firstLoose(child, known, isKnown, ofSums);
       if (loose !== undefined) return loose;
     }
     const query = queryIn(node);
@@ -166,17 +171,19 @@ export function checkGroups(scope: Scope, query: Grouped, names: string[]): void
     node.kind === "column" &&
     node.path.length === 1 &&
     names.some((name) => sameName(name, node.path[0]));
-  const order = query.order ?? [];
+  const groups = groupsOf(dependencies, query, names);
+  // Within an expression of ORDER BY, a name means a column first.
+  const order = [...(query.order ?? []).entries()].filter(([, item]) => !isItem(item.expression));
   if (query.distinct) {
     // One row stays of several, which can differ in what they are sorted by.
-    const looseIn = dependencies.looseBeside(query.items.map(({ expression }) => expression));
-    for (const [index, { expression }] of order.entries()) {
-      const loose = looseIn(expression, isItem);
+    const items = query.items.map(({ expression }) => expression);
+    const looseIn = dependencies.looseBeside(items, groups);
+    for (const [index, { expression }] of order) {
+      const loose = looseIn(expression);
       if (loose !== undefined) throw serverError("notInDistinct", index + 1, loose);
     }
   }
   if (!isGrouped) return;
-  const groups = groupsOf(dependencies, query, names);
   const sum = query.items.findIndex(
     ({ expression }) => groups.includes(expression) && isAggregate(expression),
   );
@@ -195,8 +202,8 @@ export function checkGroups(scope: Scope, query: Grouped, names: string[]): void
     const loose = looseIn(node);
     if (loose !== undefined) throw serverError("notInGroup", index + 1, "WINDOW clause", loose);
   }
-  for (const [index, { expression }] of (query.group ? order : []).entries()) {
-    const loose = looseIn(expression, isItem);
+  for (const [index, { expression }] of query.group ? order : []) {
+    const loose = looseIn(expression);
     if (loose !== undefined) throw serverError("notInGroup", index + 1, "ORDER BY clause", loose);
   }
   const loose = query.having && looseIn(query.having, isItem);
