@@ -46,6 +46,7 @@ export interface GridInternals {
       renderRows(): void;
     };
     getDisplayRows(): InnerRow[];
+    registerDataPipelineHandler(handle: (rows: InnerRow[]) => InnerRow[], priority: number): void;
     findRow(target: unknown): unknown;
     setActiveRows(rows: object[]): void;
     addRow(data: object, atTop: boolean, beside: undefined, withoutDrawing: boolean): void;

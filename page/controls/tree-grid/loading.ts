@@ -170,7 +170,7 @@ export class RowLoading {
     const { rowManager } = internalsOf(grid);
     if (this.isEnded) return;
     if (rowManager.rows.length > 0) {
-      const isSorted = grid.getSorters().length > 0;
+      const isSorted = grid.getSorters().length > 0 || options().places?.() !== undefined;
       appendRows(rowManager, data, !isSorted && !options().treeColumn);
     } else {
       void grid.setData(data);

@@ -22,6 +22,8 @@ export interface TreeGridOptions {
   hasCurrentCell?: boolean;
   /** With a current cell: what a row is known by when it comes anew, perhaps at another place. */
   rowKey?(data: object): string | undefined;
+  /** By their keys, where rows stay when they come again. */
+  places?(): ReadonlyMap<string | undefined, number> | undefined;
   /** With a current cell: what is copied of a cell, where that is not its value. */
   copiedText?(cell: CellComponent): string;
   /** "virtual" draws only the columns in view: for results with many of them. */

@@ -28,6 +28,7 @@ import { RowLoading } from "./loading";
 import { type TreeGridOptions, toGridOptions } from "./options";
 import { RowFinder, type RowTarget } from "./row-finder";
 import { RowKeys } from "./row-keys";
+import { keepPlaces } from "./row-places";
 import { RowSelection } from "./selection";
 import { scrollWithWheel } from "./wheel";
 import "./tree-grid.css";
@@ -345,6 +346,7 @@ export class TreeGrid extends ComponentBase<TreeGridProperties> {
     const grid = new GridComponent(host, this.gridOptions);
     const { resizableRows, rowHeight } = this.options;
     drawWhatIsInView(grid, resizableRows ? undefined : rowHeight);
+    keepPlaces(grid, options);
     const rows = new RowFinder(grid, options);
     const columns = new ColumnSet(grid, options, this.applyOutdated);
     const selection = new RowSelection(grid, rows, options);

@@ -145,6 +145,10 @@ export class ResultSet {
   topRowIndex = 1;
   /** How the last grid was sorted. */
   sorting: readonly Sorting[] = [];
+  /** Where the rows stay until the user sorts them, or asks for them once more. */
+  places?: { sorting: string; byKey: ReadonlyMap<string | undefined, number> };
+  /** Lets the rows stay where they are. There while a grid is shown. */
+  keepPlaces?: () => void;
   /** Those that the user has chosen, by field. Only figures longer than the longest by then widen them. */
   readonly columnWidths = new Map<string, { width: number; longest: number }>();
   /**
@@ -306,6 +310,7 @@ export class ResultSet {
     const { columns, editing } = this;
     this.editing = undefined;
     for (const [rowIndex, number] of numbers) Object.assign(this.rows[rowIndex] ?? {}, number);
+    this.keepPlaces?.();
     await this.stored.change((stored) => {
       const rows = withEdits(stored, columns, applied);
       for (const [rowIndex, number] of numbers) Object.assign(rows[rowIndex], number);

@@ -166,12 +166,17 @@ it("takes its word back that all is committed when the next changes are applied"
   expect(until?.aborted).toBe(true);
 });
 
-it("keeps the focus in its row when what was applied gives that another place", async () => {
+it("leaves a row where it is, and the focus there, when what was applied would sort it elsewhere", async () => {
   await page.getByRole("columnheader", { name: "name" }).click();
   await type("row 2", "z{Control>}{Enter}{/Control}");
   await expect.element(page.getByText("1 row updated")).toBeVisible();
-  await expect.poll(texts).toEqual(["row 1", "row 3", "row 4", "row 5", "z"]);
+  const rows = ["row 1", "z", "row 3", "row 4", "row 5"];
+  await expect.poll(texts).toEqual(rows);
   await expect.element(cell("z")).toHaveFocus();
+  // As the user asks for them.
+  await button("Refresh").click();
+  set.add({ rows: await set.readPackets().then((packets) => packets.flat()) }, true);
+  await expect.poll(texts).toEqual(["row 1", "row 3", "row 4", "row 5", "z"]);
 });
 
 it("takes what is typed or pasted for the cell that has the focus, which a new row gets at once", async () => {
@@ -544,7 +549,7 @@ it("edits the row that is seen when the rows are sorted, and gives new grids the
 
   await page.getByRole("radio", { name: "Preview Changes as SQL" }).click();
   await page.getByRole("radio", { name: "Data Grid" }).click();
-  await expect.poll(texts).toEqual(["row 5", "row 3", "row 2", "row 1", typed]);
+  await expect.poll(texts).toEqual(["row 5", typed, "row 3", "row 2", "row 1"]);
   expect(widths()).toEqual(chosen);
 });
 
@@ -558,23 +563,31 @@ it.each([
   await expect.poll(texts).toEqual(sorted.map((each) => `row ${each}`));
   await button("Add New Row").click();
   await userEvent.keyboard("7{Tab}row 2b{Tab}{Tab}{Tab}{Enter}");
-  await userEvent.keyboard("6{Tab}row 3b{Enter}");
+  await userEvent.keyboard("2{Tab}row 3b{Enter}");
   await page.getByRole("radio", { name: "Preview Changes as SQL" }).click();
   await page.getByRole("radio", { name: "Data Grid" }).click();
   const all = [...sorted.map((each) => `row ${each}`), "row 2b", "row 3b"];
   await expect.poll(texts).toEqual(all);
 });
 
-it("stays with the one of several new rows that applying them has sorted in", async () => {
+it("leaves new rows last when they are applied, until the user sorts again", async () => {
   await page.getByRole("columnheader", { name: "name" }).click();
   for (const name of ["row 2b", "row 4b", "row 3b"]) {
     await button("Add New Row").click();
     await userEvent.keyboard(`{Tab}${name}{Enter}`);
   }
   await userEvent.keyboard("{Control>}{Enter}{/Control}");
-  const sorted = ["1", "2", "2b", "3", "3b", "4", "4b", "5"].map((each) => `row ${each}`);
-  await expect.poll(texts).toEqual(sorted);
+  await expect.element(page.getByText("1 row updated")).toBeVisible();
+  // The server has an order of its own.
+  const read = (await set.readPackets()).flat().reverse();
+  set.add({ rows: read.slice(0, 4) }, true);
+  set.add({ rows: read.slice(4), executionInfo: { text: "OK" } });
+  const asTyped = ["1", "2", "3", "4", "5", "2b", "4b", "3b"].map((each) => `row ${each}`);
+  await expect.poll(texts).toEqual(asTyped);
   await expect.element(cell("row 3b")).toHaveFocus();
+  const header = page.getByRole("columnheader", { name: "name" });
+  for (let click = 0; click < 3; click++) await header.click();
+  await expect.poll(texts).toEqual(asTyped.toSorted());
 });
 
 it("keeps what is typed into new rows while they are applied", async () => {

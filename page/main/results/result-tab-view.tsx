@@ -290,6 +290,7 @@ export class ResultTabView extends Component<ResultTabViewProperties, ResultTabV
     const isAsked = isOther || set.editing;
     if (isAsked && !(await confirmCommitOrRollback(set, this.props))) return;
     set.affectedRows = undefined;
+    set.places = undefined;
     if (isOther) set.topRowIndex = 1;
     await this.props.onResultPageChange(set, page);
   }

@@ -98,8 +98,7 @@ export class ResultView extends Component<ResultViewProperties> {
     (info): ColumnDefinition => ({
       ...columnLayout(info),
       width: this.set.columnWidths.get(info.field)?.width,
-      sorter: (a, b, first, second, _column, direction) =>
-        this.orderOfNew(first, second, direction) ?? compareValues(a, b, kindOf(info)),
+      sorter: (a, b) => compareValues(a, b, kindOf(info)),
       headerSortTristate: true,
       headerTooltip: ((_event: MouseEvent, column: ColumnComponent) =>
         this.headerTooltip(column)) as never,
@@ -122,8 +121,13 @@ export class ResultView extends Component<ResultViewProperties> {
     rowKey: (row: RowRecord) => {
       const values = this.keyFields.map((field) => row[field]);
       const isKnown = this.set.updatable && !values.some((value) => value instanceof ArrayBuffer);
-      // New rows have no numbers of their own yet. Their values tell them apart.
-      return isKnown ? (values.some(Boolean) ? values : Object.values(row)).join("\0") : undefined;
+      // New rows have no numbers of their own yet, or those of others. Their values tell them apart.
+      const hasKey = values.some(Boolean) && !this.changes.get(row)?.added;
+      return isKnown ? (hasKey ? values : ["+", ...Object.values(row)]).join("\0") : undefined;
+    },
+    places: () => {
+      if (this.set.places?.sorting !== this.sortingText) this.set.places = undefined;
+      return this.set.places?.byKey;
     },
     copiedText: (cell: CellComponent) => {
       const value = cell.getValue();
@@ -147,10 +151,12 @@ export class ResultView extends Component<ResultViewProperties> {
     const { set } = this;
     set.endCellEdit = (isAccepted) => this.editor.end(isAccepted);
     set.cellEditOver = () => (this.editor.isOpen ? this.editor.rest() : undefined);
+    set.keepPlaces = this.keepPlaces;
     this.lifetime.own(set.attach(this.showRows), () => {
       this.editor.end(false);
       set.endCellEdit = undefined;
       set.cellEditOver = undefined;
+      set.keepPlaces = undefined;
     });
   }
 
@@ -160,6 +166,7 @@ export class ResultView extends Component<ResultViewProperties> {
 
   override componentWillUnmount(): void {
     this.set.sorting = this.gridRef.current?.sorting ?? [];
+    if (this.set.editing) this.keepPlaces();
     this.lifetime.end();
   }
 
@@ -389,6 +396,7 @@ export class ResultView extends Component<ResultViewProperties> {
     // A text that was refused has the next keys.
     if (!this.editor.end(true)) return;
     const { columns, rows } = this.set;
+    this.keepPlaces();
     const row = newRow(columns);
     const changes = columns.map(({ field }) => ({ field, value: defaultCellValue }));
     rows.push(row);
@@ -401,18 +409,17 @@ export class ResultView extends Component<ResultViewProperties> {
     this.focusRow(row);
   };
 
-  /** Until they are applied, new rows stand last, as they were added: the next one is typed below. */
-  private orderOfNew(
-    first: RowComponent,
-    second: RowComponent,
-    direction: "asc" | "desc",
-  ): number | undefined {
-    // To ask each of many rows takes longer than to sort them.
-    if (this.changes.size === 0) return undefined;
-    const [a, b] = [first, second].map((row) => this.changes.get(row.getData())?.added ?? false);
-    if (!a && !b) return undefined;
-    // The grid compares the other way round to sort downwards.
-    return direction === "asc" ? Number(a) - Number(b) : Number(b) - Number(a);
+  /** Until the user sorts them: the next keys are meant for the row that is seen next. */
+  private readonly keepPlaces = (): void => {
+    this.collectChanges();
+    const rows = this.gridRef.current?.getRows("active") ?? [];
+    const keys = rows.map((row) => this.options.rowKey(row.getData()));
+    const byKey = new Map(keys.map((key, place) => [key, place]));
+    this.set.places = { sorting: this.sortingText, byKey };
+  };
+
+  private get sortingText(): string {
+    return JSON.stringify(this.gridRef.current?.sorting);
   }
 
   /** Columns without a value are as narrow as their titles. */
