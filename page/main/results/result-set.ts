@@ -222,6 +222,11 @@ export class ResultSet {
     if (replace) {
       Object.assign(this, { executionInfo: undefined, isOutdated: false, isFromFile: false });
     }
+    // The catalogue tells it later, and the next new row may begin before.
+    for (const column of packet.columns ?? []) {
+      const former = this.columns.find(({ title }) => title === column.title);
+      column.autoIncrement ||= former?.autoIncrement ?? false;
+    }
     const given = Object.entries(packet).filter(([, value]) => value !== undefined);
     Object.assign(this, Object.fromEntries(given));
     this.stored.add(rows, replace);

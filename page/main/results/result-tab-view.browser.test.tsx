@@ -607,6 +607,18 @@ it("keeps what is typed into new rows while they are applied", async () => {
   await expect.poll(texts).toEqual([1, 2, 3, 4, 5, 6].map((each) => `row ${each}`).concat("more"));
 });
 
+it("adds a row that is asked for while others are applied, behind these", async () => {
+  const { promise, resolve } = Promise.withResolvers<CommitResult>();
+  onCommitChanges.mockReturnValueOnce(promise);
+  await type("row 5", "last{Enter}{Control>}{Enter}{/Control}");
+  await userEvent.keyboard("{Tab}{Tab}{Tab}{Enter}7{Tab}ne");
+  resolve({ affectedRows: 1, errors: [] });
+  await expect.poll(() => set.editing?.rowChanges.get(5)?.added).toBe(true);
+  await expect.element(cell("7")).toBeVisible();
+  await userEvent.keyboard("xt{Enter}");
+  await expect.poll(texts).toEqual(["row 1", "row 2", "row 3", "row 4", "last", "next"]);
+});
+
 it("shows the last row again, where the list was at its end, after a look at the statements", async () => {
   set.add({ rows: rows(6, 30), executionInfo: { text: "OK" } });
   await expect.poll(() => set.rows.length).toBe(35);

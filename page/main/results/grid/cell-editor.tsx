@@ -221,7 +221,7 @@ export class CellEditor {
   }
 
   /** Begins a text in place of the value, unless that cannot be changed. */
-  private write(cell: CellComponent, text: string, firstText = ""): void {
+  write(cell: CellComponent, text: string, firstText = ""): void {
     if (!this.cells.canEdit(cell)) return;
     this.written = { firstText, text };
     cell.edit();

@@ -140,6 +140,8 @@ export class ResultView extends Component<ResultViewProperties> {
   private changes = new Map<RowRecord, RowChange>();
   private shownEditing = this.set.editing;
   private shownPage?: number;
+  /** Keys for a new row that is asked for while others are being applied: it comes behind them. */
+  private keysForRow?: string[];
   /** Of the longest figure so far that a column has been widened for, by field. */
   private readonly measuredLengths = new Map(
     Array.from(this.set.columnWidths, ([field, { longest }]) => [field, longest]),
@@ -162,6 +164,8 @@ export class ResultView extends Component<ResultViewProperties> {
 
   override componentDidUpdate(): void {
     this.refreshMarks();
+    // Once all that follows from applying has begun.
+    if (this.keysForRow) setTimeout(this.addWantedRow);
   }
 
   override componentWillUnmount(): void {
@@ -171,7 +175,7 @@ export class ResultView extends Component<ResultViewProperties> {
   }
 
   override render(): ReactNode {
-    const { isEditable, updatable } = this.set;
+    const { isEditable, isOnItsWay, isOutdated, updatable } = this.set;
     return (
       <div
         className="resultView"
@@ -196,7 +200,7 @@ export class ResultView extends Component<ResultViewProperties> {
             icon={IconGlyph.Add}
             tooltip="Add New Row"
             className="addRow"
-            disabled={!isEditable}
+            disabled={isOutdated || !(isEditable || isOnItsWay)}
             onClick={this.addRow}
           />
         )}
@@ -392,9 +396,17 @@ export class ResultView extends Component<ResultViewProperties> {
     this.set.changed();
   }
 
+  /** Who has gone elsewhere meanwhile goes on there. */
+  private readonly addWantedRow = (): void => {
+    if (this.keysForRow && document.activeElement?.id === "addRowButton") void this.addRow();
+    else this.keysForRow = undefined;
+  };
+
   private readonly addRow = async (): Promise<void> => {
+    const { keysForRow = [] } = this;
+    this.keysForRow = this.set.isEditable ? undefined : keysForRow;
     // A text that was refused has the next keys.
-    if (!this.editor.end(true)) return;
+    if (this.keysForRow || !this.editor.end(true)) return;
     const { columns, rows } = this.set;
     this.keepPlaces();
     const row = newRow(columns);
@@ -407,6 +419,13 @@ export class ResultView extends Component<ResultViewProperties> {
     await this.gridRef.current?.scrollToBottom();
     // What is typed next is meant for the new row.
     this.focusRow(row);
+    for (const text of keysForRow.join("").split(/(\t)/)) {
+      const cell = this.focusedCell;
+      const tab = new KeyboardEvent("keydown", { key: "Tab", bubbles: true, cancelable: true });
+      // What came behind the last cell has no place.
+      if (text === "\t" && document.activeElement?.dispatchEvent(tab)) return;
+      if (text.trim() && cell && this.editor.end(false)) this.editor.write(cell, text);
+    }
   };
 
   /** Until the user sorts them: the next keys are meant for the row that is seen next. */
@@ -512,6 +531,12 @@ export class ResultView extends Component<ResultViewProperties> {
   private readonly handleKeys = (event: KeyboardEvent): void => {
     const { onCommit, onDiscard } = this.props;
     const isCommand = isMac ? event.metaKey : event.ctrlKey;
+    const text = event.key === "Tab" && !event.shiftKey ? "\t" : event.key;
+    const isForRow = this.keysForRow && (event.target as Element).id === "addRowButton";
+    if (isForRow && text.length === 1 && !isCommand) {
+      event.preventDefault();
+      this.keysForRow?.push(text);
+    }
     const action = isCommand && { Enter: onCommit, Escape: onDiscard }[event.key];
     // Pressed once too often, the key for applying would run the whole script again.
     if (!action || !this.set.updatable) return;
