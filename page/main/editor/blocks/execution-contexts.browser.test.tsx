@@ -54,6 +54,16 @@ it("joins blocks over their border, and brings them back with their results", as
   await model.undo();
   expect(blocks()).toEqual(before);
 
+  // Whole blocks take nothing of the next one away with them.
+  edit(model, [1, 1, 5, 1]);
+  expect(blocks()).toEqual(["ostra 1-2 r2"]);
+  await model.undo();
+  expect(blocks()).toEqual(before);
+  edit(model, [1, 1, 3, 1]);
+  expect(blocks()).toEqual(["javascript 1-2 r1", "ostra 3-4 r2"]);
+  await model.undo();
+  expect(blocks()).toEqual(before);
+
   // An empty block behind a result takes nothing away with it.
   contexts.addContext("javascript", () => edit(model, [6, 9, 6, 9], "\n"));
   expect(blocks()).toEqual([...before, "javascript 7-7"]);
