@@ -14,7 +14,7 @@ let work: PageWork;
 
 async function open(dbType: DBType): Promise<void> {
   connection = await openConnection(dbType);
-  work = new PageWork(connection);
+  work = new PageWork(connection, "Shop (2)");
 }
 afterEach(() => connection.close());
 
@@ -158,7 +158,7 @@ it("makes a new session what the lost one was, and runs nothing outside of a los
     // The server may have been restored meanwhile.
     expect(readTree, how).toHaveBeenCalled();
   }
-  expect(warn.mock.calls[0]).toEqual([expect.stringContaining(`"${connection.caption}" was lost`)]);
+  expect(warn.mock.calls[0]).toEqual([expect.stringContaining(`"Shop (2)" was lost`)]);
   const changed = "SELECT count(*) FROM shop.products WHERE stock = 7777";
   expect(await valuesOf(changed)).toEqual([0]);
 });

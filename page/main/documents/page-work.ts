@@ -38,7 +38,11 @@ export class PageWork {
   /** Tells when something has changed that the documents share. */
   readonly subscribe = this.listeners.add;
 
-  constructor(private readonly connection: ConnectionEntryImpl) {
+  /** `caption` is what the user calls the page: a connection can have several. */
+  constructor(
+    private readonly connection: ConnectionEntryImpl,
+    caption = connection.caption,
+  ) {
     this.rest = new RestSdk(connection);
     connection.backend.onSessionChange = (former) => {
       const { lostTransactions } = connection.backend.session;
@@ -46,7 +50,7 @@ export class PageWork {
         this.lostTransactions++;
         if (this.isLost) {
           // It may come up over the page of another one.
-          const session = `The session of "${connection.caption}"`;
+          const session = `The session of "${caption}"`;
           const text = `${session} was lost, and all that it had not committed was rolled back.`;
           void ui.showWarningMessage(text);
         }

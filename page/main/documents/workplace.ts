@@ -122,7 +122,7 @@ export class Workplace implements OpenTabs {
     const page: ConnectionPage = {
       entry: this.model.addConnectionWorkspace(undefined, details, uuid(), caption),
       connection,
-      work: new PageWork(connection),
+      work: new PageWork(connection, caption),
       isService: false,
       tabs: [],
       shown: () => this.whenShown(page),
