@@ -38,12 +38,12 @@ it.each<[string, Partial<OpenTabs>, string[]]>([
     ["__workspace_general__ General text a", "__workspace_debugger__ Communication Debugger"],
   ],
   [
-    "two pages of a connection: a console joins the one it came from, else the later one",
+    "two pages of a connection: a console joins the one it came from, else the first",
     {
       pages: [page("p1", 7, script), page("p2", 7)],
       standalone: [console("a", "Session to Prod", 7, "connection:7:p1"), console("b", "", 7)],
     },
-    ["connection:7:p1 p1 script a", "connection:7:p2 p2 b"],
+    ["connection:7:p1 p1 script a b", "connection:7:p2 p2"],
   ],
   [
     "connections without a page",

@@ -61,7 +61,7 @@ export function workspacesOf({ hasDebugger, pages, standalone }: OpenTabs): Work
     const { caption, details = tab.connection, id } = connection;
     const known =
       ofConnections.find((workspace) => workspace.id === tab.workspaceId) ??
-      ofConnections.findLast((workspace) => workspace.id.startsWith(`connection:${id}:`)) ??
+      ofConnections.find((workspace) => workspace.id.startsWith(`connection:${id}:`)) ??
       ofConnections.find((workspace) => workspace.id === connectionWorkspaceId(id));
     if (known) known.tabs.push(tab);
     else {
