@@ -183,8 +183,25 @@ function renderRun(run: AnsiRun, index: number): ReactNode {
       style={style}
       data-tooltip="inherit"
     >
-      {run.content}
+      {piecesOf(run.content)}
     </span>
+  );
+}
+
+/**
+ * Browsers need minutes to break a line of some million characters, as of a table printed as JSON, and
+ * a second for pieces of it that are laid out by themselves. Copied, they are one line again.
+ */
+function piecesOf(text: string): ReactNode[] {
+  return text.split(/([^\n]{20000})/u).map((piece, index) =>
+    index % 2 === 0 ? (
+      piece
+    ) : (
+      // biome-ignore lint/suspicious/noArrayIndexKey: the pieces have no other name
+      <span key={index} className="linePiece" data-tooltip="inherit">
+        {piece}
+      </span>
+    ),
   );
 }
 

@@ -113,6 +113,14 @@ it("copies what is selected, or else all", async () => {
   }
 });
 
+it("copies a line that is laid out in pieces as one", async () => {
+  const copy = vi.spyOn(requisitions, "writeToClipboard").mockResolvedValue();
+  const content = `${"😀 word ".repeat(6000)}end\nnext`;
+  await show({ content });
+  await userEvent.click(document.querySelector<HTMLElement>(".copyButton")!);
+  expect(copy.mock.lastCall).toEqual([content]);
+});
+
 it("marks text under the pointer instead of dragging it away", async () => {
   await show({ content: "a long line of text" });
   const text = page.getByText("a long line");
