@@ -149,6 +149,8 @@ function readCreateIndex(cursor: Cursor): Statement {
   }
   cursor.expect("ON");
   const table = cursor.objectName();
+  // Only within a table's definition may a name stand here.
+  if (!cursor.isMark("(")) cursor.fail();
   const key = readKey(cursor, { name, unique: kind === "UNIQUE" });
   key.kind = kind === "FULLTEXT" || kind === "SPATIAL" ? kind : "BTREE";
   takeLocking(cursor);

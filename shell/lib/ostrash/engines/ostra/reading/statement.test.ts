@@ -28,6 +28,7 @@ it.each([
   ["SELECT FROM a", 1064],
   ["CREATE TABEL a (b INT)", 1064],
   ["CREATE TABLE a (b constructor)", 1064],
+  ["CREATE INDEX a ON b c (c)", 1064],
   ["CREATE SQL SECURITY INVOKER PROCEDURE a() DO 1", 1064],
 ])("tells what it lacks from what is no sentence: %s", (sql, code) => {
   expect(() => parseStatement(sql, mode)).toThrow(expect.objectContaining({ code }));
