@@ -18,10 +18,12 @@ export class ScriptEditor extends Component<{ document: EditorDocument }, { heig
   private readonly splitRef = createRef<HTMLDivElement>();
 
   override componentDidMount(): void {
-    const observer = new ResizeObserver(([{ contentRect }]) => {
-      if (contentRect.height > 0) this.setState({ height: contentRect.height });
-    });
-    observer.observe(this.splitRef.current!);
+    const split = this.splitRef.current!;
+    const measure = () => split.clientHeight > 0 && this.setState({ height: split.clientHeight });
+    const observer = new ResizeObserver(measure);
+    observer.observe(split);
+    // At once: the end of a long text would scroll less far in a pane that is still too high.
+    measure();
     this.lifetime.own(
       () => observer.disconnect(),
       this.presentation.subscribe(() => this.forceUpdate()),

@@ -200,13 +200,16 @@ it("puts a statement of elsewhere behind all others, and a name where it is want
   ]);
 });
 
-it("comes back to the end of a long text, above its results", async () => {
+it.each([
+  [600, 300],
+  [360, 120],
+])("comes back to the end of a long text, in a window %i high", async (height, part) => {
   const { script } = await openScript("\n".repeat(99));
   const toolbar = { navigation: [], execution: [], editor: [], auxiliary: [] };
-  const view = () => <div style={{ display: "flex", height: 600 }}>{script.render(toolbar)}</div>;
+  const view = () => <div style={{ display: "flex", height }}>{script.render(toolbar)}</div>;
   const { rerender, unmount } = await render(view());
   const surface = () => script.editor.current!.backend!;
-  await expect.poll(() => surface().getLayoutInfo().height).toBe(300);
+  await expect.poll(() => surface().getLayoutInfo().height).toBe(part);
   surface().setScrollTop(100_000);
   const end = surface().getScrollTop();
   await rerender(<div />);
