@@ -71,6 +71,20 @@ it("runs the block at the caret and goes on to the next one", async () => {
   await end();
 });
 
+it("lets the Tab key lead out of a text by a command of the list", async () => {
+  const state = createNotebook("SELECT 1;");
+  const { editor, end } = await showEditor(state);
+  const surface = editor.current!.backend!;
+  const toggle = () => surface.getAction("toggleTabKeyMovesFocus")!.run();
+  await expect.poll(() => surface.hasTextFocus()).toBe(true);
+  await toggle();
+  await userEvent.keyboard("{Tab}");
+  await expect.poll(() => surface.hasTextFocus()).toBe(false);
+  expect(state.model.getValue()).toBe("SELECT 1;");
+  await toggle();
+  await end();
+});
+
 it("shows how the next block begins, however long its last line is", async () => {
   const next = `SELECT '${"a".repeat(1000)}'`;
   const state = createNotebook(`SELECT 1;\n${next}`);

@@ -270,4 +270,11 @@ export function addActions(
     precondition: "suggestWidgetVisible && hasChosenSuggestion",
     run: () => void target.acceptSuggestion(),
   });
+  // The component has this one already, but its command list leaves it out: keys alone never left a text.
+  add({
+    id: "toggleTabKeyMovesFocus",
+    label: "Toggle Tab Key Moves Focus",
+    keybindings: [(isMac ? KeyMod.WinCtrl | KeyMod.Shift : KeyMod.CtrlCmd) | KeyCode.KeyM],
+    run: () => component.trigger("keyboard", "editor.action.toggleTabFocusMode", undefined),
+  });
 }
