@@ -242,6 +242,23 @@ test("a tooltip tells what holds when it comes up, and covers nothing at the win
   await userEvent.unhover(button);
 });
 
+test("an icon tells its name to the keys, too, and a button with words doesn't repeat it", async () => {
+  await render(
+    <>
+      <Button data-tooltip="Discard Changes" />
+      <Button data-tooltip="Words" caption="Words" />
+      <TooltipProvider showDelay={200} />
+    </>,
+  );
+  const tooltip = () => document.querySelector(".tooltip")?.textContent;
+  await userEvent.keyboard("{Tab}");
+  await pass(250);
+  await expect.poll(tooltip).toBe("Discard Changes");
+  await userEvent.keyboard("{Tab}");
+  await pass(250);
+  expect(tooltip()).toBeUndefined();
+});
+
 test("no tooltip covers what a key has opened beside the pointer", async () => {
   const cell = (text: string) => (
     <>

@@ -55,6 +55,7 @@ export class TooltipProvider extends ComponentBase<TooltipProviderProperties, To
 
   override componentDidMount(): void {
     this.lifetime.listen(document.body, "mouseover", this.handleMouseOver);
+    this.lifetime.listen(document.body, "focusin", this.handleFocus);
     this.lifetime.listen<MouseEvent>(document.body, "mousemove", (event) => {
       this.pointer = placeOf(event);
       if (this.isPostponed) this.handleMouseOver(event);
@@ -121,16 +122,27 @@ export class TooltipProvider extends ComponentBase<TooltipProviderProperties, To
       return;
     }
 
+    this.showSoon(target, { x: event.clientX, y: event.clientY });
+  };
+
+  /** Nothing else tells somebody without a pointer what an icon does. */
+  private readonly handleFocus = (event: FocusEvent): void => {
+    const target = event.target as HTMLElement;
+    if (!target.matches("[role=button]:focus-visible") || target.textContent) return;
+    const { height, left, top } = target.getBoundingClientRect();
+    clearTimeout(this.tooltipTimer);
+    this.showSoon(target, { x: left, y: top + height / 2 });
+  };
+
+  private showSoon(target: HTMLElement, mouse: TooltipState["mouse"]): void {
     // Texts can be long and are looked at only if the pointer rests. By then they may be others.
     this.tooltipTimer = setTimeout(() => {
       const { tooltip: latest } = target.dataset;
       const expand = latest === "expand";
       const tooltip = expand ? this.expandedText(target) : latest;
-      if (tooltip) {
-        this.setState({ target, tooltip, expand, mouse: { x: event.clientX, y: event.clientY } });
-      }
+      if (tooltip) this.setState({ target, tooltip, expand, mouse });
     }, this.props.showDelay ?? 300);
-  };
+  }
 
   /** Whoever presses a key or a button, or drags, goes on, and what opens then must not be covered. */
   private goOn = (): void => {
