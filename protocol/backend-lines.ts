@@ -43,6 +43,6 @@ export interface SessionLine {
   sql_mode: string;
   /** How many transactions have been rolled back without the user's doing. */
   lost_transactions: number;
-  /** How often another file has taken the place of one that is open in it. */
-  replaced_files: number;
+  /** How often others have replaced a file that is open in it, or written to one. */
+  outside_writes: number;
 }

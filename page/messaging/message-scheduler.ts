@@ -46,8 +46,8 @@ export interface SessionState {
   sqlMode: string;
   /** How many transactions have been rolled back without the user's doing. */
   lostTransactions: number;
-  /** How often another file has taken the place of one that is open in it. */
-  replacedFiles: number;
+  /** How often others have replaced a file that is open in it, or written to one. */
+  outsideWrites: number;
 }
 
 /** One reply, or a list of them for the commands that answer in pieces; empty when cancelled. */

@@ -44,9 +44,15 @@ async function shown({ backend, details }: Connection, name: string, ...keys: st
   const result = await backend.execute(`SELECT * FROM ${fullTableName}`);
   const columns = generateColumnInfo(details.dbType, result?.columns);
   for (const column of columns) column.inPK = keys.includes(column.title);
-  const rows = convertRowsToObjects(columns, result?.rows).map((row) => Object.values(row));
+  const records = convertRowsToObjects(columns, result?.rows);
+  const rows = records.map((row) => Object.values(row));
   const schema = details.dbType === DBType.Ostra ? "edits" : "";
-  return { columns, fullTableName, readOnlyTitles: [], origin: { schema }, replacedFiles: 0, rows };
+  const { outsideWrites } = backend.session;
+  const readPackets = async () => [records];
+  return {
+    ...{ columns, fullTableName, origin: { schema }, readOnlyTitles: [], readPackets },
+    ...{ outsideWrites, rows },
+  };
 }
 
 const readable = (value: unknown) =>
@@ -288,12 +294,21 @@ it("keeps SQLite's foreign keys while it applies changes, and no longer", async 
   await sqlite.backend.execute("DROP TABLE prices");
 });
 
-it("changes nothing in another file than the rows came from", async () => {
-  const editing = edit(noEdits, 1, "0", 5);
-  const set = { ...(await goods(sqlite)), replacedFiles: -1, editing };
-  expect(await applyEdits(sqlite, set)).toMatchObject({ affectedRows: 0, isForFormerFile: true });
+it("changes no row that others have put in the place of the one that was seen", async () => {
+  const other = await open(DBType.Sqlite, sqlite.details.options, "another program");
+  const set = { ...(await goods(sqlite)), editing: edit(noEdits, 1, "2", 5) };
+  await other.backend.execute("UPDATE goods SET price = 7 WHERE id = 2");
+  expect(await applyEdits(sqlite, set)).toMatchObject({ affectedRows: 1 });
+  const { outsideWrites } = sqlite.backend.session;
+  const seen = { ...(await shown(sqlite, "goods", "id")), editing: edit(noEdits, 1, "2", 6) };
+  await other.backend.execute("DELETE FROM goods WHERE id = 1");
+  await other.backend.execute("INSERT INTO goods VALUES (1, 'new', 5)");
+  expect(await applyEdits(sqlite, seen)).toMatchObject({ affectedRows: 0, otherRow: "1, new, 5" });
   expect(sqlite.backend.session.inTransaction).toBe(false);
-  expect((await applyEdits(sqlite, { ...set, replacedFiles: 0 })).affectedRows).toBe(1);
+  const agreed = { ...seen, outsideWrites: sqlite.backend.session.outsideWrites };
+  expect(agreed.outsideWrites).toBeGreaterThan(outsideWrites);
+  expect(await applyEdits(sqlite, agreed)).toMatchObject({ affectedRows: 1 });
+  await other.backend.closeSession();
 });
 
 it("changes SQLite rows whose foreign key leads nowhere", async () => {

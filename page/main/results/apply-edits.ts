@@ -6,13 +6,14 @@ import {
   errorText,
   isDefaultCellValue,
   pluralize,
+  quoteIdentifier,
   sqliteTextLiteral,
 } from "../../base";
 import type { RowRecord } from "../../controls";
 import type { ShellInterfaceSqlEditor } from "../../messaging";
 import type { ConnectionEntryImpl } from "../connections/tree/connection-entry";
 import { type EditedSet, type EditStatement, editStatements } from "./edit-statements";
-import type { Dialect } from "./statements";
+import { type Dialect, whereClause } from "./statements";
 import { tableNameParts } from "./table-name";
 
 export interface CommitResult {
@@ -23,8 +24,8 @@ export interface CommitResult {
   errors: readonly string[];
   /** The connection was lost before the answer to the commit came. */
   isUnknown?: boolean;
-  /** Nothing was changed, since the rows came from a file that another one has replaced. */
-  isForFormerFile?: boolean;
+  /** Nothing was changed, since another row has the key of one by now, or others have changed it. */
+  otherRow?: string;
 }
 
 type Connection = Pick<ConnectionEntryImpl, "backend" | "details">;
@@ -67,16 +68,17 @@ async function applyAll(
   const statements = editStatements(set, dialect);
   if (isInTransaction) await backend.execute("SAVEPOINT applied_edits");
   else await backend.startTransaction();
-  // From here on, the session stays with its files.
-  if (set.replacedFiles !== backend.session.replacedFiles) {
-    await undo(backend, isInTransaction, undefined);
-    return { affectedRows: 0, errors: [], isForFormerFile: true };
-  }
-
   let affectedRows = 0;
   let running = 0;
   const numbers = new Map<number, RowRecord>();
   try {
+    // From here on, the session stays with its files.
+    const isOutdated = set.outsideWrites !== backend.session.outsideWrites;
+    const otherRow = isOutdated ? await findOtherRow(backend, set, dialect) : undefined;
+    if (otherRow !== undefined) {
+      await undo(backend, isInTransaction, undefined);
+      return { affectedRows: 0, errors: [], otherRow };
+    }
     for (; running < statements.length; running++) {
       const { rowIndex } = statements[running];
       affectedRows += await changeRow(backend, statements[running], dialect);
@@ -97,6 +99,32 @@ async function applyAll(
     errors[running] = errorText(error);
     return { affectedRows: 0, errors };
   }
+}
+
+/** What lies by now under the key of a changed row, if that is not what the user sees there. */
+async function findOtherRow(
+  backend: ShellInterfaceSqlEditor,
+  { columns, editing, fullTableName, readOnlyTitles, readPackets }: EditedSet,
+  dialect: Dialect,
+): Promise<string | undefined> {
+  const stored = columns.filter(({ title }) => !readOnlyTitles.includes(title));
+  const names = stored.map(({ title }) => quoteIdentifier(title)).join(", ");
+  const rows = (await readPackets()).flat();
+  for (const [rowIndex, { added, pkValues }] of editing?.rowChanges ?? []) {
+    if (added) continue;
+    const row = rows[rowIndex];
+    // Letters that could not be read cannot be compared.
+    const legible = stored.filter(({ field }) => !String(row[field]).includes("\uFFFD"));
+    const compared = legible.map((column) => ({ ...column, inPK: true }));
+    const seen = legible.map(({ field }) => row[field]);
+    const asSeen = `FROM ${fullTableName} ${whereClause(compared, seen, dialect)}`;
+    if ((await readRows(backend, `SELECT 1 ${asSeen} LIMIT 1`)).length > 0) continue;
+    const place = `FROM ${fullTableName} ${whereClause(columns, pkValues, dialect)}`;
+    const [found] = await readRows<unknown[]>(backend, `SELECT ${names} ${place}`);
+    // The statement for one that is gone will tell of that.
+    if (found) return found.filter((value) => typeof value !== "object").join(", ");
+  }
+  return undefined;
 }
 
 /** The statements that `applyEdits` would send now. */

@@ -19,7 +19,7 @@ export interface EditStatement {
 
 export type EditedSet = Pick<
   ResultSet,
-  "columns" | "fullTableName" | "readOnlyTitles" | "replacedFiles"
+  "columns" | "fullTableName" | "readOnlyTitles" | "readPackets" | "outsideWrites"
 > & {
   origin: Pick<Origin, "schema">;
   editing?: EditingInfo;

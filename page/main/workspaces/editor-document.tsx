@@ -208,12 +208,10 @@ export abstract class EditorDocument implements OpenDocument {
   /** What was typed into a grid is known to that grid alone. With a block, its results are to go. */
   mayLeave = async (block?: ExecutionContext): Promise<boolean> => {
     const asked = block ? [block] : [...this.contexts];
-    const { replacedFiles } = this.connection.backend.session;
     for (const set of asked.flatMap(({ presentation }) => presentation.sets)) {
-      // Changes and rows that are on their way arrive wherever the user is. Changes for a file that was
-      // replaced stay, too: what the new one holds can only be looked at elsewhere.
+      // Changes and rows that are on their way arrive wherever the user is.
       const mayLeave =
-        !block && (set.isOnItsWay || set.replacedFiles !== replacedFiles)
+        !block && set.isOnItsWay
           ? set.endCellEdit?.(true) !== false
           : await confirmCommitOrRollback(set, this.resultHandlers);
       if (!mayLeave) return false;
@@ -244,18 +242,12 @@ export abstract class EditorDocument implements OpenDocument {
     this.contexts.sqlMode = work.sqlMode;
   }
 
-  /** The user may have agreed to other files than those that the rows came from, for these changes alone. */
+  /** The user may have agreed to change other rows than he sees, for these changes alone. */
   private async commitChanges(
     set: ResultSet,
-    agreed = set.replacedFiles,
+    outsideWrites = set.outsideWrites,
   ): Promise<CommitResult | undefined> {
     const { connection, work } = this.place.page;
-    const { replacedFiles } = connection.backend.session;
-    if (agreed !== replacedFiles) {
-      const question =
-        "Another file has taken the place of the one whose rows these are. Apply the changes to its rows with the same keys?";
-      if ((await ui.confirm(question, "Apply", "Cancel")) !== "Apply") return undefined;
-    }
     const { isUncommitted } = work;
     if (isUncommitted) {
       const question =
@@ -266,14 +258,22 @@ export abstract class EditorDocument implements OpenDocument {
       // A script that was still running can have changed something, of which nobody was asked.
       if (work.isUncommitted && !isUncommitted) return "ask";
       const { backend } = connection;
-      return stoppable(backend, signal, () => applyEdits(connection, { ...set, replacedFiles }));
+      const readPackets = () => set.readPackets();
+      const edited = { ...set, readPackets, outsideWrites };
+      return stoppable(backend, signal, () => applyEdits(connection, edited));
     };
     const result = await this.runner
       .during((signal) => work.change(() => apply(signal), signal))
       .catch((error) => {
         throw new Error(statementError(error, 1).text);
       });
-    if (result === "ask" || result?.isForFormerFile) return this.commitChanges(set, replacedFiles);
+    if (result === "ask") return this.commitChanges(set, outsideWrites);
+    if (result?.otherRow !== undefined) {
+      const { outsideWrites: found } = connection.backend.session;
+      const question = `The file was changed elsewhere, and a row that you have changed is by now: "${result.otherRow.slice(0, 200)}". Apply your changes to it?`;
+      if ((await ui.confirm(question, "Apply", "Cancel")) !== "Apply") return undefined;
+      return this.commitChanges(set, found);
+    }
     if (result?.errors.length) {
       // The result tells of them, and can lie behind another one.
       const presentation = this.blockOf(set)?.presentation;

@@ -83,26 +83,25 @@ it("lets the user go elsewhere while changes wait for others, and stop them", as
   free();
 });
 
-it("asks before changes go into another file than their rows came from, and keeps them meanwhile", async () => {
+it("asks before changes go into a row that others have put in the place of the one that is seen", async () => {
   const { script } = await openScript("SELECT id, name FROM products LIMIT 2");
   await script.runner.run(script.contexts.last);
   const [set] = script.contexts.last.presentation.sets;
   const change = (value: string) =>
     set.edit((editing) => recordEdit(editing, 0, { field: "1", value }, [1]));
-  change("Mine");
-  // As if one had been replaced since.
-  set.replacedFiles--;
+  // As if others had written since.
+  set.outsideWrites--;
   const confirm = vi.spyOn(ui, "confirm").mockResolvedValueOnce("Cancel");
+  change("Mine");
+  expect(await commitEdits(set, script.resultHandlers)).toBe(true);
+  expect(confirm).not.toHaveBeenCalled();
+  await connection.backend.execute("UPDATE products SET name = 'Theirs' WHERE id = 1");
+  change("Again");
   expect(await commitEdits(set, script.resultHandlers)).toBe(false);
-  // The new rows can be looked at elsewhere.
-  expect([await script.mayLeave(), set.hasEdits]).toEqual([true, true]);
+  expect(confirm.mock.lastCall?.[0]).toContain('"1, Theirs"');
+  expect(set.hasEdits).toBe(true);
   confirm.mockResolvedValueOnce("Apply");
   expect(await commitEdits(set, script.resultHandlers)).toBe(true);
-  expect(confirm).toHaveBeenCalledTimes(2);
-  // The other rows on the screen are still those of the former file.
-  change("Again");
-  confirm.mockResolvedValueOnce("Cancel");
-  expect(await commitEdits(set, script.resultHandlers)).toBe(false);
 });
 
 it("shows the result whose changes cannot be applied", async () => {

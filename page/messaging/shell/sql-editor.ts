@@ -55,7 +55,7 @@ const newSession: SessionState = {
   inTransaction: false,
   sqlMode: "",
   lostTransactions: 0,
-  replacedFiles: 0,
+  outsideWrites: 0,
 };
 
 /** The session of an open connection: the user's statements, transactions and server accounts. */

@@ -306,7 +306,7 @@ export class SqlQueryExecutor {
       fullTableName,
       readOnlyTitles,
       // Up to date, as the session was just asked for the table.
-      replacedFiles: backend.session.replacedFiles,
+      outsideWrites: backend.session.outsideWrites,
     };
   }
 

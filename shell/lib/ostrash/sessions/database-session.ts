@@ -94,7 +94,7 @@ export class DatabaseSession {
   private statement?: SessionRecord["statement"];
   private state = newState;
   private lostTransactions = 0;
-  private replacedFiles = 0;
+  private outsideWrites = 0;
   /** The one that runs, and behind it those that wait. */
   private readonly statements = new Set<{ stopped: boolean }>();
   /** A statement of it has failed or was stopped, so that the rest is not meant any more. */
@@ -284,7 +284,7 @@ export class DatabaseSession {
       in_transaction: inTransaction,
       sql_mode: sqlMode,
       lost_transactions: this.lostTransactions,
-      replaced_files: this.replacedFiles,
+      outside_writes: this.outsideWrites,
     };
   }
 
@@ -405,7 +405,7 @@ export class DatabaseSession {
     if (message.state) {
       const { openedFiles: former = {} } = state;
       const files = Object.entries(message.state.openedFiles ?? {});
-      if (files.some(([path, file]) => (former[path] ?? file) !== file)) this.replacedFiles++;
+      if (files.some(([path, file]) => (former[path] ?? file) !== file)) this.outsideWrites++;
       this.state = message.state;
     }
     if ("error" in message) running?.settle({ error: errorFrom(message.error) });

@@ -10,6 +10,8 @@ interface OpenedFile {
   born: bigint | undefined;
   /** Changes with each write of others. As it was when the log was last looked at. */
   version: unknown;
+  /** The same, as it was when the file itself was last found changed. */
+  written: unknown;
 }
 
 /**
@@ -28,22 +30,22 @@ export class OpenedFiles {
   list(): void {
     const schemas = this.database.pragma("database_list") as { name: string; file: string }[];
     const known = this.files;
-    this.files = schemas.map(
-      ({ name: schema, file: path }) =>
-        known.find((one) => one.path === path && one.schema === schema) ?? {
-          schema,
-          path,
-          identity: fileAt(path),
-          born: statusOf(path)?.birthtimeNs,
-          version: this.ask(schema, "data_version"),
-        },
-    );
+    this.files = schemas.map(({ name: schema, file: path }) => {
+      const open = known.find((one) => one.path === path && one.schema === schema);
+      if (open) return open;
+      const version = this.ask(schema, "data_version");
+      const born = statusOf(path)?.birthtimeNs;
+      return { schema, path, identity: fileAt(path), born, version, written: version };
+    });
   }
 
-  /** What tells them from others that lie at their paths later. */
+  /** What tells them from others that lie at their paths later, and from what others make of them. */
   get identities(): Record<string, string> {
     return Object.fromEntries(
-      this.files.map((file) => [file.path, `${file.identity} ${file.born}`]),
+      this.files.map(({ born, identity, path, written }) => [
+        path,
+        [identity, born, written].join(),
+      ]),
     );
   }
 
@@ -59,9 +61,8 @@ export class OpenedFiles {
     // SQLite goes by the numbers of changes. A copy that was written over the file can have the same ones.
     this.database.pragma("shrink_memory");
     this.database.pragma("writable_schema = reset");
-    const withLog = this.files.filter(({ path }) => existsSync(`${path}-wal`));
     try {
-      for (const { schema } of withLog) this.ask(schema, "schema_version");
+      for (const file of this.files) file.written = this.ask(file.schema, "data_version");
       return false;
     } catch (error) {
       // A longer file that was copied over one with a log counts as malformed until all let go of it.

@@ -286,7 +286,7 @@ describe("refuses", () => {
   });
 });
 
-it("tells how often another file has taken the place of an open one", async () => {
+it("tells how often others have written to an open file, or put another one in its place", async () => {
   const opened = await openSqlite(backend, "create table t (a)");
   const path = await pathOf(opened);
   const replace = (place: string, content = "") => {
@@ -296,21 +296,23 @@ it("tells how often another file has taken the place of an open one", async () =
   const count = async () => {
     await opened.run("start_transaction");
     await opened.run("rollback_transaction");
-    return Number(/"replaced_files":(\d+)/.exec(backend.lines.at(-1)!)?.[1]);
+    return Number(/"outside_writes":(\d+)/.exec(backend.lines.at(-1)!)?.[1]);
   };
   new Database(path).exec("insert into t values (1)").close();
   replace(`${path}.other`);
   await opened.execute(`attach '${path}.other' as other`);
-  expect(await count()).toBe(0);
-  replace(path);
   expect(await count()).toBe(1);
-  replace(`${path}.other`);
+  await opened.execute("insert into t values (2)");
+  expect(await count()).toBe(1);
+  replace(path);
   expect(await count()).toBe(2);
+  replace(`${path}.other`);
+  expect(await count()).toBe(3);
   replace(path, "only half of a file has come ".repeat(99));
   await expect(count()).rejects.toThrow("not a database");
   replace(path);
   await opened.run("reconnect");
-  expect(await count()).toBe(3);
+  expect(await count()).toBe(4);
 });
 
 it("writes into the file that has taken the place of an open one, whose rows stay", async () => {
