@@ -229,6 +229,24 @@ it("runs what was selected when the key was pressed", async () => {
   await end();
 });
 
+it("runs everything after all of something was replaced", async () => {
+  const state = createNotebook("SELECT 1;\nSELECT 2;");
+  const ran: string[] = [];
+  const { editor, end } = await showEditor(state, {
+    onScriptExecution: async (block) => {
+      const statements = await (block as SQLExecutionContext).getExecutableStatements();
+      ran.push(...statements.map(({ text }) => text));
+    },
+  });
+  await userEvent.keyboard("{Control>}h{/Control}");
+  await userEvent.fill(page.getByRole("textbox", { name: "Find" }), "SELECT");
+  await userEvent.fill(page.getByRole("textbox", { name: "Replace" }), "SELECT 1 +");
+  await userEvent.keyboard("{Control>}{Alt>}{Enter}{/Alt}{/Control}{Escape}");
+  await editor.current!.run({});
+  expect(ran).toEqual(["SELECT 1 + 1", "SELECT 1 + 2"]);
+  await end();
+});
+
 it("runs only what is selected in a block that has others above it", async () => {
   const state = createNotebook("SELECT 1;\n\\js\na()\n\\sql\nSELECT 2;\nSELECT 3;\nSELECT 4;");
   const ran: string[] = [];

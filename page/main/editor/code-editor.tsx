@@ -97,6 +97,19 @@ const keepInPlace = ({ target }: Event) => {
   if (part.matches(".overflow-guard, .editor-scrollable, .lines-content")) part.scrollLeft = 0;
 };
 
+/** What the search had marked would be left selected, and running a script ran only the statement there. */
+function selectNothingReplaced(component: editor.ICodeEditor): void {
+  const search = component.getContribution("editor.contrib.findController") as SearchContribution;
+  const replaceAll = search.replaceAll.bind(search);
+  search.replaceAll = () => {
+    const isDone = replaceAll();
+    if (isDone) component.setPosition(component.getPosition()!);
+    return isDone;
+  };
+}
+
+type SearchContribution = editor.IEditorContribution & { replaceAll(): boolean };
+
 /** Shows the text of a document, with the results of its blocks between them. */
 export class CodeEditor extends ComponentBase<CodeEditorProperties> {
   /** The editor component, while this one is mounted. */
@@ -144,6 +157,7 @@ export class CodeEditor extends ComponentBase<CodeEditorProperties> {
       hasHistory: notebookHistory !== undefined,
       allowedLanguages: this.contexts?.languages?.allowed ?? [],
     });
+    selectNothingReplaced(component);
     const listeners = [
       component.onDidChangeCursorPosition(this.handleCaretMove),
       component.onMouseDown(this.goBesideGap),
