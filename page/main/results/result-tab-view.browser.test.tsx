@@ -607,11 +607,15 @@ it("keeps what is typed into new rows while they are applied", async () => {
   await expect.poll(texts).toEqual([1, 2, 3, 4, 5, 6].map((each) => `row ${each}`).concat("more"));
 });
 
-it("adds a row that is asked for while others are applied, behind these", async () => {
+it.each([
+  ["keys", () => userEvent.keyboard("{Tab}{Tab}{Tab}{Enter}")],
+  ["the pointer", () => button("Add New Row").click()],
+])("adds a row that is asked for by %s while others are applied, behind these", async (_, ask) => {
   const { promise, resolve } = Promise.withResolvers<CommitResult>();
   onCommitChanges.mockReturnValueOnce(promise);
   await type("row 5", "last{Enter}{Control>}{Enter}{/Control}");
-  await userEvent.keyboard("{Tab}{Tab}{Tab}{Enter}7{Tab}ne");
+  await ask();
+  await userEvent.keyboard("7{Tab}ne");
   resolve({ affectedRows: 1, errors: [] });
   await expect.poll(() => set.editing?.rowChanges.get(5)?.added).toBe(true);
   await expect.element(cell("7")).toBeVisible();

@@ -201,6 +201,8 @@ export class ResultView extends Component<ResultViewProperties> {
             tooltip="Add New Row"
             className="addRow"
             disabled={isOutdated || !(isEditable || isOnItsWay)}
+            // While others are being applied, a cell would take what is meant for the new row.
+            focusOnClick
             onClick={this.addRow}
           />
         )}
