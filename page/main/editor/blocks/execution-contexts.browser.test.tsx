@@ -54,13 +54,21 @@ it("joins blocks over their border, and brings them back with their results", as
   await model.undo();
   expect(blocks()).toEqual(before);
 
-  // Whole blocks take nothing of the next one away with them.
+  // Whole blocks take nothing of the others away with them, wherever the selection began.
   edit(model, [1, 1, 5, 1]);
   expect(blocks()).toEqual(["ostra 1-2 r2"]);
   await model.undo();
   expect(blocks()).toEqual(before);
   edit(model, [1, 1, 3, 1]);
   expect(blocks()).toEqual(["javascript 1-2 r1", "ostra 3-4 r2"]);
+  await model.undo();
+  expect(blocks()).toEqual(before);
+  edit(model, [2, 10, 4, 4]);
+  expect(blocks()).toEqual(["ostra 1-2 r0", "ostra 3-4 r2"]);
+  await model.undo();
+  expect(blocks()).toEqual(before);
+  edit(model, [4, 4, 6, 9]);
+  expect(blocks()).toEqual(["ostra 1-2 r0", "javascript 3-4 r1"]);
   await model.undo();
   expect(blocks()).toEqual(before);
 
