@@ -193,15 +193,15 @@ function renderRun(run: AnsiRun, index: number): ReactNode {
  * a second for pieces of it that are laid out by themselves. Copied, they are one line again.
  */
 function piecesOf(text: string): ReactNode[] {
-  return text.split(/([^\n]{20000})/u).map((piece, index) =>
-    index % 2 === 0 ? (
-      piece
-    ) : (
-      // biome-ignore lint/suspicious/noArrayIndexKey: the pieces have no other name
-      <span key={index} className="linePiece" data-tooltip="inherit">
-        {piece}
-      </span>
-    ),
+  return text.split(/^([^\n]{20000}[^\n]*)/m).map((part, index) =>
+    index % 2 === 0
+      ? part
+      : part.match(/.{1,20000}/gsu)!.map((piece, place) => (
+          // biome-ignore lint/suspicious/noArrayIndexKey: the pieces have no other name
+          <span key={place} className="linePiece" data-tooltip="inherit">
+            {piece}
+          </span>
+        )),
   );
 }
 
