@@ -11,10 +11,11 @@ import { PageWork, readNames } from "./page-work";
 
 let connection: ConnectionEntryImpl;
 let work: PageWork;
+const page = { caption: "Shop" };
 
 async function open(dbType: DBType): Promise<void> {
   connection = await openConnection(dbType);
-  work = new PageWork(connection, "Shop (2)");
+  work = new PageWork(connection, page);
 }
 afterEach(() => connection.close());
 
@@ -145,6 +146,7 @@ it("makes a new session what the lost one was, and runs nothing outside of a los
   };
   const readTree = vi.spyOn(connection, "updateChildren");
   const warn = vi.spyOn(ui, "showWarningMessage").mockResolvedValue(undefined);
+  page.caption = "Shop (2)";
   for (const [how, lose] of Object.entries(losses)) {
     readTree.mockClear();
     await run("UPDATE shop.products SET stock = 7777 WHERE id = 1");

@@ -38,10 +38,10 @@ export class PageWork {
   /** Tells when something has changed that the documents share. */
   readonly subscribe = this.listeners.add;
 
-  /** `caption` is what the user calls the page: a connection can have several. */
+  /** `page` has the name that the user knows: a connection can have several pages, and be renamed. */
   constructor(
     private readonly connection: ConnectionEntryImpl,
-    caption = connection.caption,
+    page: { caption: string } = connection,
   ) {
     this.rest = new RestSdk(connection);
     connection.backend.onSessionChange = (former) => {
@@ -50,7 +50,7 @@ export class PageWork {
         this.lostTransactions++;
         if (this.isLost) {
           // It may come up over the page of another one.
-          const session = `The session of "${caption}"`;
+          const session = `The session of "${page.caption}"`;
           const text = `${session} was lost, and all that it had not committed was rolled back.`;
           void ui.showWarningMessage(text);
         }

@@ -119,10 +119,11 @@ export class Workplace implements OpenTabs {
     const others = this.pages.filter((page) => page.connection.details.id === details.id);
     const captions = others.map(({ entry }) => entry.caption);
     const caption = pageCaption(details.caption, captions);
+    const entry = this.model.addConnectionWorkspace(undefined, details, uuid(), caption);
     const page: ConnectionPage = {
-      entry: this.model.addConnectionWorkspace(undefined, details, uuid(), caption),
+      entry,
       connection,
-      work: new PageWork(connection, caption),
+      work: new PageWork(connection, entry),
       isService: false,
       tabs: [],
       shown: () => this.whenShown(page),
