@@ -45,4 +45,6 @@ export interface SessionLine {
   lost_transactions: number;
   /** How often others have replaced a file that is open in it, or written to one. */
   outside_writes: number;
+  /** What that was when a file was last replaced. */
+  replaced_at: number;
 }

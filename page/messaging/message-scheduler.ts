@@ -48,6 +48,8 @@ export interface SessionState {
   lostTransactions: number;
   /** How often others have replaced a file that is open in it, or written to one. */
   outsideWrites: number;
+  /** What that was when a file was last replaced. */
+  replacedAt: number;
 }
 
 /** One reply, or a list of them for the commands that answer in pieces; empty when cancelled. */

@@ -303,11 +303,25 @@ it("changes no row that others have put in the place of the one that was seen", 
   const seen = { ...(await shown(sqlite, "goods", "id")), editing: edit(noEdits, 1, "2", 6) };
   await other.backend.execute("DELETE FROM goods WHERE id = 1");
   await other.backend.execute("INSERT INTO goods VALUES (1, 'new', 5)");
-  expect(await applyEdits(sqlite, seen)).toMatchObject({ affectedRows: 0, otherRow: "1, new, 5" });
+  expect(await applyEdits(sqlite, seen)).toMatchObject({
+    affectedRows: 0,
+    otherRows: '"1, new, 5"',
+  });
   expect(sqlite.backend.session.inTransaction).toBe(false);
   const agreed = { ...seen, outsideWrites: sqlite.backend.session.outsideWrites };
   expect(agreed.outsideWrites).toBeGreaterThan(outsideWrites);
   expect(await applyEdits(sqlite, agreed)).toMatchObject({ affectedRows: 1 });
+  // What is not shown tells whose row it is, once the whole file is another one.
+  const part = { ...agreed, columns: agreed.columns.filter(({ title }) => title !== "name") };
+  expect(await applyEdits(sqlite, { ...part, outsideWrites: -1 })).toMatchObject({
+    otherRows: '"1, new, 6"',
+  });
+  const waiting = { ...(await shown(sqlite, "goods", "id")), editing: edit(noEdits, 1, "2", 8) };
+  await other.backend.execute("BEGIN IMMEDIATE");
+  await other.backend.execute("UPDATE goods SET price = 7 WHERE id = 1");
+  const applied = applyEdits(sqlite, waiting);
+  await other.backend.execute("COMMIT");
+  expect(await applied).toMatchObject({ otherRows: '"1, new, 7"' });
   await other.backend.closeSession();
 });
 

@@ -6,7 +6,6 @@ import {
   errorText,
   isDefaultCellValue,
   pluralize,
-  quoteIdentifier,
   sqliteTextLiteral,
 } from "../../base";
 import type { RowRecord } from "../../controls";
@@ -24,8 +23,8 @@ export interface CommitResult {
   errors: readonly string[];
   /** The connection was lost before the answer to the commit came. */
   isUnknown?: boolean;
-  /** Nothing was changed, since another row has the key of one by now, or others have changed it. */
-  otherRow?: string;
+  /** Nothing was changed, since other rows have the keys by now, or others have changed them. */
+  otherRows?: string;
 }
 
 type Connection = Pick<ConnectionEntryImpl, "backend" | "details">;
@@ -63,21 +62,22 @@ async function applyAll(
   set: EditedSet,
   isInTransaction: boolean,
 ): Promise<CommitResult> {
-  const { backend } = connection;
+  const { backend, details } = connection;
   const dialect = await readDialect(connection, set);
   const statements = editStatements(set, dialect);
   if (isInTransaction) await backend.execute("SAVEPOINT applied_edits");
-  else await backend.startTransaction();
+  else if (details.dbType === DBType.Ostra) await backend.startTransaction();
+  // Nobody else writes from here on. Who has read already would not wait for others.
+  else await backend.execute("BEGIN IMMEDIATE");
   let affectedRows = 0;
   let running = 0;
   const numbers = new Map<number, RowRecord>();
   try {
-    // From here on, the session stays with its files.
     const isOutdated = set.outsideWrites !== backend.session.outsideWrites;
-    const otherRow = isOutdated ? await findOtherRow(backend, set, dialect) : undefined;
-    if (otherRow !== undefined) {
+    const otherRows = isOutdated ? await findOtherRows(backend, set, dialect) : undefined;
+    if (otherRows !== undefined) {
       await undo(backend, isInTransaction, undefined);
-      return { affectedRows: 0, errors: [], otherRow };
+      return { affectedRows: 0, errors: [], otherRows };
     }
     for (; running < statements.length; running++) {
       const { rowIndex } = statements[running];
@@ -101,31 +101,42 @@ async function applyAll(
   }
 }
 
-/** What lies by now under the key of a changed row, if that is not what the user sees there. */
-async function findOtherRow(
+/** What lies by now under the keys of changed rows, where that is not what the user sees there. */
+async function findOtherRows(
   backend: ShellInterfaceSqlEditor,
-  { columns, editing, fullTableName, readOnlyTitles, readPackets }: EditedSet,
+  { columns, editing, fullTableName, outsideWrites, readOnlyTitles, readPackets }: EditedSet,
   dialect: Dialect,
 ): Promise<string | undefined> {
+  // In another file, rows that look alike can differ in what is not shown.
+  const isReplaced = backend.session.replacedAt > outsideWrites;
+  const sql = `SELECT * FROM ${fullTableName} LIMIT 0`;
+  const whole = isReplaced ? await backend.execute(sql) : undefined;
+  const isShown = (name: string) => columns.some(({ title }) => title === name);
+  const areDoubtful = whole?.columns?.some(({ name }) => !isShown(name));
   const stored = columns.filter(({ title }) => !readOnlyTitles.includes(title));
-  const names = stored.map(({ title }) => quoteIdentifier(title)).join(", ");
   const rows = (await readPackets()).flat();
+  const others: unknown[][] = [];
   for (const [rowIndex, { added, pkValues }] of editing?.rowChanges ?? []) {
     if (added) continue;
     const row = rows[rowIndex];
-    // Letters that could not be read cannot be compared.
-    const legible = stored.filter(({ field }) => !String(row[field]).includes("\uFFFD"));
-    const compared = legible.map((column) => ({ ...column, inPK: true }));
-    const seen = legible.map(({ field }) => row[field]);
-    const asSeen = `FROM ${fullTableName} ${whereClause(compared, seen, dialect)}`;
-    if ((await readRows(backend, `SELECT 1 ${asSeen} LIMIT 1`)).length > 0) continue;
+    const seen = stored
+      .filter(({ field, inPK }) => inPK || isLegible(row[field]))
+      .map((column) => ({ ...column, inPK: true }));
+    const values = seen.map(({ field }) => row[field]);
+    const asSeen = `SELECT 1 FROM ${fullTableName} ${whereClause(seen, values, dialect)}`;
     const place = `FROM ${fullTableName} ${whereClause(columns, pkValues, dialect)}`;
-    const [found] = await readRows<unknown[]>(backend, `SELECT ${names} ${place}`);
-    // The statement for one that is gone will tell of that.
-    if (found) return found.filter((value) => typeof value !== "object").join(", ");
+    const isOther = areDoubtful ? "" : ` AND NOT EXISTS (${asSeen})`;
+    others.push(...(await readRows<unknown[]>(backend, `SELECT * ${place}${isOther}`)));
   }
-  return undefined;
+  if (others.length === 0) return undefined;
+  const text = others[0].filter((value) => typeof value !== "object").join(", ");
+  const more = others.length > 1 ? ` (and ${pluralize("more row", others.length - 1)})` : "";
+  return `"${text.slice(0, 200)}"${more}`;
 }
+
+/** Nobody sees bytes, and letters that could not be read cannot be compared. */
+const isLegible = (value: unknown) =>
+  !(value instanceof ArrayBuffer) && !String(value).includes("\uFFFD");
 
 /** The statements that `applyEdits` would send now. */
 export async function readEditStatements(

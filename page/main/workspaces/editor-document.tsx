@@ -268,9 +268,9 @@ export abstract class EditorDocument implements OpenDocument {
         throw new Error(statementError(error, 1).text);
       });
     if (result === "ask") return this.commitChanges(set, outsideWrites);
-    if (result?.otherRow !== undefined) {
+    if (result?.otherRows !== undefined) {
       const { outsideWrites: found } = connection.backend.session;
-      const question = `The file was changed elsewhere, and a row that you have changed is by now: "${result.otherRow.slice(0, 200)}". Apply your changes to it?`;
+      const question = `The file was changed elsewhere, and a row that you have changed is by now: ${result.otherRows}. Apply your changes there?`;
       if ((await ui.confirm(question, "Apply", "Cancel")) !== "Apply") return undefined;
       return this.commitChanges(set, found);
     }

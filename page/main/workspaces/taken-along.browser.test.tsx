@@ -89,8 +89,8 @@ it("asks before changes go into a row that others have put in the place of the o
   const [set] = script.contexts.last.presentation.sets;
   const change = (value: string) =>
     set.edit((editing) => recordEdit(editing, 0, { field: "1", value }, [1]));
-  // As if others had written since.
-  set.outsideWrites--;
+  // As if others had written meanwhile: any other number than the session's.
+  set.outsideWrites++;
   const confirm = vi.spyOn(ui, "confirm").mockResolvedValueOnce("Cancel");
   change("Mine");
   expect(await commitEdits(set, script.resultHandlers)).toBe(true);
@@ -98,7 +98,7 @@ it("asks before changes go into a row that others have put in the place of the o
   await connection.backend.execute("UPDATE products SET name = 'Theirs' WHERE id = 1");
   change("Again");
   expect(await commitEdits(set, script.resultHandlers)).toBe(false);
-  expect(confirm.mock.lastCall?.[0]).toContain('"1, Theirs"');
+  expect(confirm.mock.lastCall?.[0]).toContain('"1, Theirs');
   expect(set.hasEdits).toBe(true);
   confirm.mockResolvedValueOnce("Apply");
   expect(await commitEdits(set, script.resultHandlers)).toBe(true);

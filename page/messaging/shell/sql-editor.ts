@@ -56,6 +56,7 @@ const newSession: SessionState = {
   sqlMode: "",
   lostTransactions: 0,
   outsideWrites: 0,
+  replacedAt: 0,
 };
 
 /** The session of an open connection: the user's statements, transactions and server accounts. */

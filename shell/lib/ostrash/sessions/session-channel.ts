@@ -51,6 +51,7 @@ export interface SessionState {
   hasObjectsOfItsOwn?: boolean;
   attached?: Record<string, string>;
   openedFiles?: Record<string, string>;
+  writtenAt?: string;
   settings?: string[];
   sqlMode: string;
 }

@@ -148,6 +148,7 @@ function stateOf(session: EngineSession | undefined): SessionState | undefined {
     hasObjectsOfItsOwn: session.hasObjectsOfItsOwn?.(),
     attached: session.attached?.(),
     openedFiles: session.openedFiles?.(),
+    writtenAt: session.writtenAt?.(),
     settings: session.settings?.(),
     sqlMode: session.sqlMode?.() ?? "",
   };

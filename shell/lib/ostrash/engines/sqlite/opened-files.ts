@@ -10,8 +10,6 @@ interface OpenedFile {
   born: bigint | undefined;
   /** Changes with each write of others. As it was when the log was last looked at. */
   version: unknown;
-  /** The same, as it was when the file itself was last found changed. */
-  written: unknown;
 }
 
 /**
@@ -21,31 +19,37 @@ interface OpenedFile {
 export class OpenedFiles {
   private files: OpenedFile[] = [];
   private changedAt = "";
+  /** How many rows the session itself had changed by then. */
+  private ownChanges: unknown;
+  /** When others have last written to them, or when they were opened. */
+  writtenAt: string;
 
   constructor(private readonly database: Database.Database) {
     this.list();
+    this.writtenAt = this.changedAt;
   }
 
   /** To be called when some were attached or detached. */
   list(): void {
     const schemas = this.database.pragma("database_list") as { name: string; file: string }[];
     const known = this.files;
-    this.files = schemas.map(({ name: schema, file: path }) => {
-      const open = known.find((one) => one.path === path && one.schema === schema);
-      if (open) return open;
-      const version = this.ask(schema, "data_version");
-      const born = statusOf(path)?.birthtimeNs;
-      return { schema, path, identity: fileAt(path), born, version, written: version };
-    });
+    this.files = schemas.map(
+      ({ name: schema, file: path }) =>
+        known.find((one) => one.path === path && one.schema === schema) ?? {
+          schema,
+          path,
+          identity: fileAt(path),
+          born: statusOf(path)?.birthtimeNs,
+          version: this.ask(schema, "data_version"),
+        },
+    );
+    this.haveChanged();
   }
 
-  /** What tells them from others that lie at their paths later, and from what others make of them. */
+  /** What tells them from others that lie at their paths later. */
   get identities(): Record<string, string> {
     return Object.fromEntries(
-      this.files.map(({ born, identity, path, written }) => [
-        path,
-        [identity, born, written].join(),
-      ]),
+      this.files.map((file) => [file.path, `${file.identity} ${file.born}`]),
     );
   }
 
@@ -57,12 +61,14 @@ export class OpenedFiles {
   /** Looks at what others have done to the files. Answers whether they have to be opened anew. */
   areOutdated(): boolean {
     if (this.files.some((file) => isMoved(file) && existsSync(file.path))) return true;
+    this.noteWrites();
     if (!this.haveChanged()) return false;
     // SQLite goes by the numbers of changes. A copy that was written over the file can have the same ones.
     this.database.pragma("shrink_memory");
     this.database.pragma("writable_schema = reset");
+    const withLog = this.files.filter(({ path }) => existsSync(`${path}-wal`));
     try {
-      for (const file of this.files) file.written = this.ask(file.schema, "data_version");
+      for (const { schema } of withLog) this.ask(schema, "schema_version");
       return false;
     } catch (error) {
       // A longer file that was copied over one with a log counts as malformed until all let go of it.
@@ -70,11 +76,30 @@ export class OpenedFiles {
     }
   }
 
+  /** What has changed while the session itself wrote nothing has come from others. */
+  noteWrites(): void {
+    const { lastChange } = this;
+    const isOwn = this.countOwnChanges() !== this.ownChanges;
+    if (lastChange !== this.changedAt && !isOwn) this.writtenAt = lastChange;
+  }
+
   /** Whether one was changed since this was last asked. */
   haveChanged(): boolean {
     const { changedAt } = this;
-    this.changedAt = this.files.map(({ path }) => statusOf(path)?.ctimeNs).join();
+    this.changedAt = this.lastChange;
+    this.ownChanges = this.countOwnChanges();
     return this.changedAt !== changedAt;
+  }
+
+  private get lastChange(): string {
+    return this.files
+      .flatMap(({ path }) => [statusOf(path), statusOf(`${path}-wal`)])
+      .map((status) => status?.size && status.ctimeNs)
+      .join();
+  }
+
+  private countOwnChanges(): unknown {
+    return this.database.prepare("select total_changes()").pluck().get();
   }
 
   /**
