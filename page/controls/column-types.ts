@@ -82,8 +82,8 @@ export interface ColumnInfo {
   nullable: boolean;
   autoIncrement: boolean;
   default?: unknown;
-  /** The database itself writes times as the clocks of Greenwich show them. */
-  writesUtc?: boolean;
+  /** SQLite writes times as the clocks of Greenwich show them, and keeps fractions in any column. */
+  ofSqlite?: boolean;
 }
 
 /** A copy of what is known about a type, which the caller may change. */
@@ -122,7 +122,7 @@ export function generateColumnInfo(
       inPK: false,
       nullable: false,
       autoIncrement: false,
-      ...(dbType === DBType.Sqlite && { writesUtc: true }),
+      ...(dbType === DBType.Sqlite && { ofSqlite: true }),
     };
   });
 }

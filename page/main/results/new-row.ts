@@ -1,7 +1,7 @@
 import { DataType, dataTypeDefaults } from "../../base";
 import type { ColumnInfo, RowRecord } from "../../controls";
 
-type Column = Pick<ColumnInfo, "field" | "default" | "nullable" | "dataType" | "writesUtc">;
+type Column = Pick<ColumnInfo, "field" | "default" | "nullable" | "dataType" | "ofSqlite">;
 
 /** What the cells of a new row begin with when the user types into them. */
 export function newRow(columns: readonly Column[], now = new Date()): RowRecord {
@@ -9,12 +9,12 @@ export function newRow(columns: readonly Column[], now = new Date()): RowRecord 
 }
 
 function firstValue(
-  { dataType, default: byDefault, nullable, writesUtc }: Column,
+  { dataType, default: byDefault, nullable, ofSqlite }: Column,
   now: Date,
 ): unknown {
   const type = dataType.type ?? DataType.Unknown;
   if (typeof byDefault === "string" && /^CURRENT_TIMESTAMP\b/i.test(byDefault)) {
-    return momentText(type, now, writesUtc);
+    return momentText(type, now, ofSqlite);
   }
   if (byDefault !== undefined && byDefault !== null) return byDefault;
   if (nullable) return null;

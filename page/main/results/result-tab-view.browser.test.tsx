@@ -785,7 +785,7 @@ it("keeps a text that is no value, whatever is pressed beside it", async () => {
 it("says why also below the last row, where new ones stand", async () => {
   set.add({ rows: rows(6, 15) });
   await cell("20").dblClick();
-  await userEvent.keyboard("1,5{Enter}");
+  await userEvent.keyboard("1,5,{Enter}");
   await expect.element(page.getByRole("alert")).toBeInViewport({ ratio: 1 });
 });
 

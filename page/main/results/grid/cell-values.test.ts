@@ -2,7 +2,15 @@ import { expect, it } from "vitest";
 import { DataType, defaultCellValue } from "../../../base";
 import { type ColumnKind, kindOf, kindOfValue } from "../../../controls/column-kinds";
 import { copiedRows, copiedText, shownText } from "./cell-texts";
-import { areEqualValues, bytesOfValue, editedText, readTyped, valueOfBytes } from "./typed-values";
+import {
+  areEqualValues,
+  bytesOfValue,
+  editedText,
+  readTyped,
+  typedKind,
+  valueOfBytes,
+  withDecimalPoint,
+} from "./typed-values";
 import { compareValues } from "./value-order";
 
 /** As people write it here. */
@@ -42,7 +50,8 @@ it.each<[ColumnKind, unknown, string, unknown]>([
   ["text", "5", "6", "6"],
   ["integer", 1, "-9007199254740993", -9007199254740993n],
   ["integer", 1, "", null],
-  ["integer", 1, "+2.50", 2.5],
+  ["integer", 1, "+2", 2],
+  ["number", 1, "+2.50", 2.5],
   ["integer", "1", "2", "2"],
   ["number", "1.00", " 1.50\u00a0", "1.50"],
   ["number", 1.5, "2.50", 2.5],
@@ -130,11 +139,13 @@ it.each<[ColumnKind, unknown, string]>([
   ["binary", null, "0x4"],
   ["binary", null, "0x4g"],
   ["text", null, "\ud83d"],
-  ["number", 1.5, "1,75"],
-  ["number", null, "1,75"],
-  ["number", "1.50", "1,75"],
-  ["text", 1.5, "1,75"],
+  ["number", 1.5, "1,750.5"],
+  ["number", null, "1,750.5"],
+  ["number", "1.50", "1,750.5"],
+  ["text", 1.5, "1,750.5"],
   ["integer", 1, "1 -- "],
+  ["integer", null, "1.250"],
+  ["integer", 1, "1,000"],
 ])("refuses in a %s column with %j what is typed as %j", (kind, previous, text) => {
   expect(() => readTyped(text, kind, previous)).toThrow();
 });
@@ -193,4 +204,17 @@ it("copies rows in all formats", () => {
   const blob = Uint8Array.from([0, 255]).buffer;
   expect(copiedText(blob, kindOf({ dataType: { type: DataType.Blob } }), true)).toBe("0x00ff");
   expect(copiedText(defaultCellValue, "text", true)).toBe("DEFAULT");
+});
+
+it("takes fractions in columns of whole numbers only for SQLite, which keeps them", () => {
+  const column = { dataType: { type: DataType.Bigint } };
+  expect(readTyped("2.5", typedKind({ ...column, ofSqlite: true }, 1), 1)).toBe(2.5);
+  expect(() => readTyped("2.5", typedKind(column, 1), 1)).toThrow("whole number");
+});
+
+it("reads a decimal comma where the user's language has one, and guesses at nothing else", () => {
+  const typed = ["12,45", "-,5", "12.45", "1.234,50", "1,234,567", "12,"];
+  const read = ["12.45", "-.5", ...typed.slice(2)];
+  expect(typed.map((text) => withDecimalPoint(text, ","))).toEqual(read);
+  expect(withDecimalPoint("1,234", ".")).toBe("1,234");
 });

@@ -40,7 +40,14 @@ import { CellEditor } from "./cell-editor";
 import { CellMenu } from "./cell-menu";
 import { type CopyFormat, copiedRows, copiedText, isLongText, shownText } from "./cell-texts";
 import { columnLayout, fieldsWithLongTexts, longestValues } from "./columns";
-import { areEqualValues, bytesOfValue, editedText, readTyped, valueOfBytes } from "./typed-values";
+import {
+  areEqualValues,
+  bytesOfValue,
+  editedText,
+  readTyped,
+  typedKind,
+  valueOfBytes,
+} from "./typed-values";
 import { valueControl } from "./value-editors";
 import { compareValues } from "./value-order";
 import "./result-view.css";
@@ -79,7 +86,8 @@ export class ResultView extends Component<ResultViewProperties> {
   private readonly editor = new CellEditor({
     renderControl: (view) => valueControl(this.kindOfValue(view.cell), view),
     textOf: (cell) => editedText(cell.getValue(), this.kindOfValue(cell)),
-    read: (text, cell) => readTyped(text, this.kindOfValue(cell), cell.getValue()),
+    read: (text, cell) =>
+      readTyped(text, typedKind(this.infoOf(cell), cell.getValue()), cell.getValue()),
     isSame: (value, cell, isConfirmed) =>
       this.isDefault(cell)
         ? !isConfirmed && (value === null || value === "")
@@ -620,7 +628,7 @@ export class ResultView extends Component<ResultViewProperties> {
     const request = { id: "fieldEditor", type: DialogType.Prompt, title, parameters };
     const result = await this.fieldEditorRef.current!.show(request);
     if (typeof result !== "object" || isReadOnly || result.value === bytes) return;
-    set(valueOfBytes(result.value!, kind, value));
+    set(valueOfBytes(result.value!, typedKind(column, value), value));
   }
 }
 

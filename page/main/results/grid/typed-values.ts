@@ -6,7 +6,8 @@ import {
   isNumericValue,
   toNumericValue,
 } from "../../../base";
-import type { ColumnKind } from "../../../controls/column-kinds";
+import type { ColumnInfo } from "../../../controls";
+import { type ColumnKind, kindOfValue } from "../../../controls/column-kinds";
 import { isFalse } from "./cell-texts";
 import { readDate, writeDate } from "./date-form";
 
@@ -20,6 +21,15 @@ export function editedText(value: unknown, kind: ColumnKind): string {
 
 /** Text fields know only this line break. */
 const withPlainLineBreaks = (text: string) => text.replace(/\r\n?/g, "\n");
+
+/** What can be typed in place of a value. */
+export function typedKind(
+  column: Pick<ColumnInfo, "dataType" | "ofSqlite">,
+  value: unknown,
+): ColumnKind {
+  const kind = kindOfValue(column, value);
+  return kind === "integer" && column.ofSqlite ? "number" : kind;
+}
 
 /** The value that was typed in place of another. Fails when it cannot be meant so. */
 export function readTyped(text: string, kind: ColumnKind, previous: unknown): unknown {
@@ -42,6 +52,9 @@ export function readTyped(text: string, kind: ColumnKind, previous: unknown): un
       return named < 0 ? readNumber(text, previous, "true or false") : named;
     }
     case "integer":
+      // Servers would round it, and some mean 1250 by 1.250.
+      if (/[.,]/.test(plain(text))) throw new Error("Type a whole number, as in 1234.");
+      return readNumber(text, previous);
     case "number":
     case "year":
       return readNumber(text, previous);
@@ -88,12 +101,18 @@ const plain = (text: string) => text.normalize("NFKC").trim();
 
 const number = /^[-+]?(\d+\.?\d*|\.\d+)(e[-+]?\d+)?$/i;
 
+const ownDecimalSign = (0.5).toLocaleString().includes(",") ? "," : ".";
+
+/** A number with decimals as the user's language writes them, with a point instead. */
+export const withDecimalPoint = (text: string, decimalSign = ownDecimalSign) =>
+  decimalSign === "," ? text.replace(/^([-+]?\d*),(\d+)$/, "$1.$2") : text;
+
 /**
  * SQLite has columns that keep a number or a text as what they were given: a number stays one, and so
  * does a text. Servers send decimals as texts, which can have more digits than a number.
  */
 function readNumber(text: string, previous: unknown, wanted = "a number, as in 1234.5"): unknown {
-  const typed = plain(text);
+  const typed = withDecimalPoint(plain(text));
   if (!number.test(typed)) {
     if (typeof previous === "string" && !number.test(previous)) return text;
     // SQLite would keep "1,75" as a text, which no sum counts.
