@@ -570,6 +570,17 @@ it.each([
   await expect.poll(texts).toEqual(all);
 });
 
+it("leaves a row where it is when its new key is that of another one, and when that is taken back", async () => {
+  await type("2", "4{Enter}");
+  await page.getByRole("radio", { name: "Preview Changes as SQL" }).click();
+  await page.getByRole("radio", { name: "Data Grid" }).click();
+  const asBefore = [1, 2, 3, 4, 5].map((each) => `row ${each}`);
+  await expect.poll(texts).toEqual(asBefore);
+  await set.discardEdits();
+  await expect.element(cell("2")).toBeVisible();
+  expect(texts()).toEqual(asBefore);
+});
+
 it("leaves new rows last when they are applied, until the user sorts again", async () => {
   await page.getByRole("columnheader", { name: "name" }).click();
   for (const name of ["row 2b", "row 4b", "row 3b"]) {

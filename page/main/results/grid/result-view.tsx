@@ -127,10 +127,11 @@ export class ResultView extends Component<ResultViewProperties> {
   private readonly options = {
     ...gridOptions,
     rowKey: (row: RowRecord) => {
-      const values = this.keyFields.map((field) => row[field]);
+      // What is typed as a key can be that of another row, until it is applied.
+      const values = this.changes.get(row)?.pkValues ?? this.keyFields.map((field) => row[field]);
       const isKnown = this.set.updatable && !values.some((value) => value instanceof ArrayBuffer);
-      // New rows have no numbers of their own yet, or those of others. Their values tell them apart.
-      const hasKey = values.some(Boolean) && !this.changes.get(row)?.added;
+      // New rows have none of their own yet. Their values tell them apart.
+      const hasKey = values.some(Boolean);
       return isKnown ? (hasKey ? values : ["+", ...Object.values(row)]).join("\0") : undefined;
     },
     places: () => {
