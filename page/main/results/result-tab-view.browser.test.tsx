@@ -221,6 +221,16 @@ it.each([
   expect(set.editing?.rowChanges.get(1)?.changes[1].value).toBe(value);
 });
 
+// The calendar tells of no choice when the day stands there already.
+it("opens a day without a default empty in a new row, so that today can be chosen", async () => {
+  const day = { ...column("1", "day", DataType.Date), nullable: false };
+  const executionInfo = { text: "OK, 1 record" };
+  set.add({ rows: [{ 0: 1, 1: "2026-03-14" }], columns: [columns[0], day], executionInfo }, true);
+  await button("Add New Row").click();
+  await cell("DEFAULT").last().dblClick();
+  await expect.element(page.getByLabelText("day").last()).toHaveValue("");
+});
+
 /** Rows with these values, in one column of that type behind the key. */
 function showValues(type: DataType, values: unknown[], title = "value") {
   const rows = values.map((value, index) => ({ 0: 10 + index, 1: value }));

@@ -85,7 +85,11 @@ export class ResultView extends Component<ResultViewProperties> {
   private ownInfos = new Map<string, ColumnInfo>();
   private readonly editor = new CellEditor({
     renderControl: (view) => valueControl(this.kindOfValue(view.cell), view),
-    textOf: (cell) => editedText(cell.getValue(), this.kindOfValue(cell)),
+    textOf: (cell) => {
+      // Where the column has no default, the row holds a value that nobody gave, and that is not stored.
+      const isMissing = this.isDefault(cell) && (this.infoOf(cell).default ?? null) === null;
+      return isMissing ? "" : editedText(cell.getValue(), this.kindOfValue(cell));
+    },
     read: (text, cell) =>
       readTyped(text, typedKind(this.infoOf(cell), cell.getValue()), cell.getValue()),
     isSame: (value, cell, isConfirmed) =>

@@ -4,6 +4,7 @@ import { Dropdown, DropdownItem, UpDown } from "../../../controls";
 import type { ColumnKind } from "../../../controls/column-kinds";
 import type { ControlView } from "./cell-editor";
 import { DateTime } from "./date-time";
+import { editedText } from "./typed-values";
 
 const moments: Partial<Record<ColumnKind, DateTimeInputType>> = {
   date: DateTimeInputType.Date,
@@ -31,7 +32,7 @@ export function valueControl(kind: ColumnKind, { cell, change, text }: ControlVi
       <Dropdown
         aria-label={name}
         autoFocus
-        selection={text || "true"}
+        selection={text || editedText(value, kind) || "true"}
         onSelect={(isFinal, [selected]) => change(selected, isFinal)}
       >
         <DropdownItem id="true" caption="true" />
