@@ -291,7 +291,9 @@ export class CellEditor {
     const text = event.clipboardData?.getData("text");
     const isText = typeof (event.target as HTMLInputElement).selectionStart === "number";
     const isInText = edit && (edit.isWritten || isText) && String(getSelection()) !== edit.text;
-    if (text && isInText) return;
+    // Only what the browser inserts goes again with Ctrl+Z, and brings back what was written there.
+    const isOverText = edit?.isWritten && edit.text !== "" && text && !text.endsWith("\n");
+    if ((text && isInText) || isOverText) return;
     // Without a text on the clipboard, the browser would only delete what is selected.
     event.preventDefault();
     if (!text) return;
