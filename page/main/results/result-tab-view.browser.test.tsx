@@ -615,6 +615,15 @@ it("leaves new rows last when they are applied, until the user sorts again", asy
   await expect.poll(texts).toEqual(asTyped.toSorted());
 });
 
+it("leaves rows in the order in which they come where some cannot be told apart", async () => {
+  set.keepPlaces!();
+  const read = (await set.readPackets()).flat();
+  for (const row of read) row["1"] = `new ${row["1"]}`;
+  for (const row of read.slice(0, 4)) row["0"] = new ArrayBuffer(1);
+  set.add({ rows: read, executionInfo: { text: "OK" } }, true);
+  await expect.poll(texts).toEqual([1, 2, 3, 4, 5].map((each) => `new row ${each}`));
+});
+
 it("keeps what is typed into new rows while they are applied", async () => {
   const { promise, resolve } = Promise.withResolvers<CommitResult>();
   onCommitChanges.mockReturnValueOnce(promise);
