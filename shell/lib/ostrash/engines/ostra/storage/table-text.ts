@@ -46,14 +46,16 @@ function storageOf(type: ColumnType): string {
 /** Begins the names of the constraints at which counters end. */
 export const counterEnd = "~up to ";
 
-/** The expression in terms of the table's own columns, for what stays in the file. */
+/** The expression in terms of the table's own columns, for what stays in the file. Errors name the owner. */
 function lasting(
   t: Translation,
   definition: TableDefinition,
+  owner: string,
   text: StoredText,
   write = ({ sql }: Piece) => sql,
 ): string {
   const scope = new Scope();
+  scope.clause = owner;
   const source = scope.add({ name: definition.name, columns: tableColumns(definition) });
   const piece = t.around.parse(text, (cursor) =>
     t.hostedBy("table", () => expression(t, scope, readExpression(cursor))),
@@ -79,7 +81,8 @@ export function columnText(
   if (column.generated) {
     const { stored, expression: text } = column.generated;
     const target = { ...column, nullable: true };
-    const worked = (write: (piece: Piece) => string) => lasting(t, definition, text, write);
+    const owner = `generated column ${column.name}`;
+    const worked = (write: (piece: Piece) => string) => lasting(t, definition, owner, text, write);
     const inForm = (piece: Piece) => fitted(t, piece, target, 1, false);
     if (stored) parts.push(`GENERATED ALWAYS AS (${worked(inForm)}) STORED`);
     else {
@@ -107,9 +110,8 @@ export function tableText(t: Translation, definition: TableDefinition, table: st
     parts.push(`PRIMARY KEY (${keyParts(t, definition, primary)})`);
   }
   for (const check of definition.checks.filter((one) => one.enforced)) {
-    parts.push(
-      `CONSTRAINT ${quoteName(check.name)} CHECK (${lasting(t, definition, check.expression)})`,
-    );
+    const test = lasting(t, definition, `check constraint ${check.name}`, check.expression);
+    parts.push(`CONSTRAINT ${quoteName(check.name)} CHECK (${test})`);
   }
   for (const key of definition.foreignKeys) {
     const names = (columns: string[]) => columns.map(quoteName).join(", ");
@@ -132,7 +134,7 @@ function keyParts(
   return key.parts
     .map((part) => {
       const value = part.expression
-        ? lasting(t, definition, part.expression, write)
+        ? lasting(t, definition, `key ${key.name}`, part.expression, write)
         : write({ sql: quoteName(part.column!), type: typeOf(definition, part), column: true });
       return part.descending ? `${value} DESC` : value;
     })

@@ -137,6 +137,16 @@ it("describes its columns to the catalogue", () => {
   ]);
 });
 
+it.each([
+  ["RENAME COLUMN a TO d", "check constraint few"],
+  ["DROP COLUMN b", "generated column twice"],
+])("tells at %s what still needs the column", (change, owner) => {
+  client.run(
+    "CREATE TABLE t (a INT, b INT, twice INT AS (b * 2) STORED, CONSTRAINT few CHECK (a < 9))",
+  );
+  expect(client.error(`ALTER TABLE t ${change}`)).toMatch(`' in '${owner}'`);
+});
+
 it("checks what a stored generated column comes to", () => {
   client.run(
     "CREATE TABLE t (a INT, b TINYINT AS (a * 2) STORED, c VARCHAR(3) AS (CONCAT(a, 'x')) STORED)",
