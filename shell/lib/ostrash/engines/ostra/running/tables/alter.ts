@@ -51,6 +51,8 @@ export function alterTable(
   checkForeignKeys(session, schema, altered.definition);
   const children = changedChildren(session, schema, found.definition, altered);
   const alter = (t: Translation) => {
+    // Another column may have taken a name that a check or a generated column still means.
+    tableText(t, altered.unchanged, "t");
     const steps = columnSteps(session, t, found.definition, altered);
     if (steps) {
       replaceKeys(session, t, schema, found.definition, altered.definition, () => {
@@ -138,8 +140,10 @@ function columnSteps(
   const gone = old.columns.filter(({ name }) => !stays.has(name));
   const added = definition.columns.filter(({ name }) => !formerNames.has(name));
   const columns = [...old.columns.filter(({ name }) => stays.has(name)), ...added];
-  // A check that goes with its column could no longer be read.
-  const isNeeded = JSON.stringify(old.checks) !== JSON.stringify(definition.checks);
+  // What is written anew because a column goes could no longer be read as it was.
+  const written = (checks: TableDefinition["checks"], all: ColumnDefinition[]) =>
+    JSON.stringify([checks, all.flatMap(({ generated }) => generated ?? [])]);
+  const isNeeded = written(old.checks, columns) !== written(definition.checks, definition.columns);
   if (gone.length > 0 && isNeeded) return undefined;
   if (!keepsRows(t, { ...old, columns }, altered)) return undefined;
   const texts = addedTexts(session, t, definition, added);

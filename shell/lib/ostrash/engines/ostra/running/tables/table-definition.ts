@@ -260,19 +260,35 @@ export interface AlteredTable {
 }
 
 /** Applies the parts of ALTER TABLE, one after the other, to a copy of the definition. */
-export function alteredTable(original: TableDefinition, alterations: Alteration[]): AlteredTable {
+export function alteredTable(
+  original: TableDefinition,
+  alterations: Alteration[],
+): AlteredTable & { unchanged: TableDefinition } {
   const definition = structuredClone(original);
   const result: AlteredTable = {
     definition,
     formerNames: new Map(original.columns.map(({ name }) => [name, name])),
   };
   const former = [...definition.foreignKeys];
+  const written = new Set<unknown>([...definition.columns, ...definition.checks]);
   for (const alteration of freedNames(result, alterations)) {
     applyAlteration(result, alteration);
   }
   checkDroppedKeys(original, former, definition);
   complete(definition);
-  return result;
+  return { ...result, unchanged: unchangedParts(result, written) };
+}
+
+/** The expressions that stay as written, with only those columns that still have the names in them. */
+function unchangedParts(
+  { definition, formerNames }: AlteredTable,
+  written: ReadonlySet<unknown>,
+): TableDefinition {
+  const columns = definition.columns
+    .map((column) => (written.has(column) ? column : { ...column, generated: undefined }))
+    .filter(({ generated, name }) => generated || sameName(formerNames.get(name) ?? "", name));
+  const checks = definition.checks.filter((check) => written.has(check));
+  return { ...definition, columns, checks, keys: [], foreignKeys: [] };
 }
 
 /** Columns may exchange their names, so all that get new ones first give up the old. */

@@ -140,11 +140,19 @@ it("describes its columns to the catalogue", () => {
 it.each([
   ["RENAME COLUMN a TO d", "check constraint few"],
   ["DROP COLUMN b", "generated column twice"],
+  ["RENAME COLUMN b TO d, ADD COLUMN b INT DEFAULT 0", "generated column twice"],
 ])("tells at %s what still needs the column", (change, owner) => {
   client.run(
     "CREATE TABLE t (a INT, b INT, twice INT AS (b * 2) STORED, CONSTRAINT few CHECK (a < 9))",
   );
   expect(client.error(`ALTER TABLE t ${change}`)).toMatch(`' in '${owner}'`);
+});
+
+it("drops a column together with what a generated column made of it", () => {
+  client.run("CREATE TABLE t (a INT, b INT, twice INT AS (b * 2) STORED)");
+  client.run("INSERT INTO t (a, b) VALUES (1, 5)");
+  client.run("ALTER TABLE t DROP COLUMN b, MODIFY twice INT AS (a * 2) STORED");
+  expect(client.rows("SELECT * FROM t")).toEqual([[1, 2]]);
 });
 
 it("checks what a stored generated column comes to", () => {
