@@ -67,14 +67,23 @@ it("keeps its results while another window asks to delete them", async () => {
   expect(await ApplicationDB.getRowsForResultId(Document, "r6")).toEqual([{ 0: 1 }]);
 });
 
-it("goes on after the browser has closed it", async () => {
+it("goes on after the browser has closed it, also in the middle of writing", async () => {
   const place = { origin: location.origin, storageTypes: "indexeddb" };
-  await cdp().send("Storage.clearDataForOrigin", place);
   const isStored = () =>
     store("tab5", "r8", [{ 0: 1 }]).then(
       () => true,
       () => false,
     );
+  for (let time = 0; time < 10; time++) {
+    let isClosed = false;
+    const closing = cdp()
+      .send("Storage.clearDataForOrigin", place)
+      .then(() => {
+        isClosed = true;
+      });
+    while (!isClosed) await isStored();
+    await closing;
+  }
   await expect.poll(isStored).toBe(true);
   expect(await ApplicationDB.getRowsForResultId(Document, "r8")).toEqual([{ 0: 1 }]);
 });

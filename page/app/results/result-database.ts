@@ -105,16 +105,20 @@ export class ResultDatabase {
     storeName: string,
     work: (store: IDBObjectStore) => Promise<unknown>,
   ): Promise<void> {
-    const { durability } = this;
-    const transaction = this.database.transaction(storeName, "readwrite", { durability });
+    const { database, durability } = this;
+    const transaction = database.transaction(storeName, "readwrite", { durability });
+    const ended = new AbortController();
     const complete = new Promise<void>((resolve, reject) => {
       transaction.oncomplete = () => resolve();
       transaction.onabort = () => reject(transaction.error ?? new Error("Aborted"));
+      // When the browser closes the database, its transactions end without a word.
+      const onClose = () => reject(new Error("The browser has closed the database"));
+      database.addEventListener("close", onClose, { signal: ended.signal });
     });
     const done = work(transaction.objectStore(storeName));
     // When all is undone, for want of room for example, only the transaction knows why.
     done.catch(() => {});
-    await complete;
+    await complete.finally(() => ended.abort());
     await done;
   }
 }
