@@ -43,8 +43,4 @@ export interface SessionLine {
   sql_mode: string;
   /** How many transactions have been rolled back without the user's doing. */
   lost_transactions: number;
-  /** How often others have replaced a file that is open in it, or written to one. */
-  outside_writes: number;
-  /** What that was when a file was last replaced. */
-  replaced_at: number;
 }

@@ -46,10 +46,6 @@ export interface SessionState {
   sqlMode: string;
   /** How many transactions have been rolled back without the user's doing. */
   lostTransactions: number;
-  /** How often others have replaced a file that is open in it, or written to one. */
-  outsideWrites: number;
-  /** What that was when a file was last replaced. */
-  replacedAt: number;
 }
 
 /** One reply, or a list of them for the commands that answer in pieces; empty when cancelled. */

@@ -47,12 +47,9 @@ async function shown({ backend, details }: Connection, name: string, ...keys: st
   const records = convertRowsToObjects(columns, result?.rows);
   const rows = records.map((row) => Object.values(row));
   const schema = details.dbType === DBType.Ostra ? "edits" : "";
-  const { outsideWrites } = backend.session;
   const readPackets = async () => [records];
-  return {
-    ...{ columns, fullTableName, origin: { schema }, readOnlyTitles: [], readPackets },
-    ...{ outsideWrites, rows },
-  };
+  const origin = { schema };
+  return { columns, fullTableName, origin, readOnlyTitles: [], readPackets, rows };
 }
 
 const readable = (value: unknown) =>
@@ -150,6 +147,14 @@ describe.each([
         ? await applyEdits(connection, { ...set, editing: toggleDeleted(noEdits, keys) })
         : { errors: [] };
       expect([...taken.errors, ...deleted.errors]).toEqual([]);
+      // Nothing of it counts as changed by others.
+      const latest = await shown(connection, "taken", "id");
+      const all = toggleDeleted(
+        noEdits,
+        latest.rows.map(([id], index) => [index, [id]]),
+      );
+      const { affectedRows } = await applyEdits(connection, { ...latest, editing: all });
+      expect(affectedRows).toBe(set.rows.length);
     },
   );
 });
@@ -216,17 +221,17 @@ it.each(engines)("%s is left as it was when one of the changes fails", async (_,
   const clash = await applyEdits(connection, { ...set, editing: doubled });
   expect(clash).toEqual({ affectedRows: 0, errors: [undefined, expect.stringMatching(/c|name/)] });
 
-  const gone = recordEdit(first, 5, { field: "2", value: 5 }, [99]);
-  const missing = await applyEdits(connection, { ...set, editing: gone });
+  await connection.backend.execute("DELETE FROM goods WHERE id = 3");
+  const missing = await applyEdits(connection, { ...set, editing: edit(first, 3, "2", 5) });
   expect(missing.errors[1]).toMatch("not found");
 
   // The key of the result is not that of the table.
-  const price = set.columns.map((column) => ({ ...column, inPK: column.title === "price" }));
   await connection.backend.execute("UPDATE goods SET price = 10");
+  const price = set.columns.map((column) => ({ ...column, inPK: column.title === "price" }));
   const shared = recordEdit(noEdits, 0, { field: "2", value: 0 }, [10]);
   const many = await applyEdits(connection, { ...set, columns: price, editing: shared });
-  expect(many.errors).toEqual(["This would change 3 rows instead of one."]);
-  expect((await shown(connection, "goods")).rows.map(([, , value]) => value)).toEqual([10, 10, 10]);
+  expect(many.errors).toEqual(["This would change 2 rows instead of one."]);
+  expect((await shown(connection, "goods")).rows.map(([, , value]) => value)).toEqual([10, 10]);
 });
 
 it.each(engines)("%s keeps the user's transaction when a change fails in it", async (_, get) => {
@@ -245,7 +250,8 @@ it.each(engines)("%s keeps the user's transaction when a change fails in it", as
 
   // Of a transaction that the changes have begun themselves, nothing is left.
   await backend.setAutoCommit(false);
-  expect((await applyEdits(connection, { ...set, editing: clash })).errors).toHaveLength(2);
+  const latest = { ...(await shown(connection, "goods", "id")), editing: clash };
+  expect((await applyEdits(connection, latest)).errors).toHaveLength(2);
   expect(backend.session.inTransaction).toBe(false);
   await backend.setAutoCommit(true);
 });
@@ -296,32 +302,25 @@ it("keeps SQLite's foreign keys while it applies changes, and no longer", async 
 
 it("changes no row that others have put in the place of the one that was seen", async () => {
   const other = await open(DBType.Sqlite, sqlite.details.options, "another program");
-  const set = { ...(await goods(sqlite)), editing: edit(noEdits, 1, "2", 5) };
+  const seen = { ...(await goods(sqlite)), editing: edit(noEdits, 1, "2", 5) };
   await other.backend.execute("UPDATE goods SET price = 7 WHERE id = 2");
-  expect(await applyEdits(sqlite, set)).toMatchObject({ affectedRows: 1 });
-  const { outsideWrites } = sqlite.backend.session;
-  const seen = { ...(await shown(sqlite, "goods", "id")), editing: edit(noEdits, 1, "2", 6) };
+  expect(await applyEdits(sqlite, seen)).toMatchObject({ affectedRows: 1 });
+  const again = { ...(await shown(sqlite, "goods", "id")), editing: edit(noEdits, 1, "2", 6) };
   await other.backend.execute("DELETE FROM goods WHERE id = 1");
   await other.backend.execute("INSERT INTO goods VALUES (1, 'new', 5)");
-  expect(await applyEdits(sqlite, seen)).toMatchObject({
-    affectedRows: 0,
-    otherRows: '"1, new, 5"',
-  });
+  const refused = { affectedRows: 0, otherRows: '"1, new, 5"' };
+  expect(await applyEdits(sqlite, again)).toMatchObject(refused);
   expect(sqlite.backend.session.inTransaction).toBe(false);
-  const agreed = { ...seen, outsideWrites: sqlite.backend.session.outsideWrites };
-  expect(agreed.outsideWrites).toBeGreaterThan(outsideWrites);
-  expect(await applyEdits(sqlite, agreed)).toMatchObject({ affectedRows: 1 });
-  // What is not shown tells whose row it is, once the whole file is another one.
-  const part = { ...agreed, columns: agreed.columns.filter(({ title }) => title !== "name") };
-  expect(await applyEdits(sqlite, { ...part, outsideWrites: -1 })).toMatchObject({
-    otherRows: '"1, new, 6"',
-  });
-  const waiting = { ...(await shown(sqlite, "goods", "id")), editing: edit(noEdits, 1, "2", 8) };
+  // Also what others write while the client waits for them, or while the user is being asked.
   await other.backend.execute("BEGIN IMMEDIATE");
   await other.backend.execute("UPDATE goods SET price = 7 WHERE id = 1");
-  const applied = applyEdits(sqlite, waiting);
+  const agreed = applyEdits(sqlite, { ...again, agreedRows: refused.otherRows });
   await other.backend.execute("COMMIT");
-  expect(await applied).toMatchObject({ otherRows: '"1, new, 7"' });
+  const { otherRows } = await agreed;
+  expect(otherRows).toBe('"1, new, 7"');
+  expect(await applyEdits(sqlite, { ...again, agreedRows: otherRows })).toMatchObject({
+    affectedRows: 1,
+  });
   await other.backend.closeSession();
 });
 

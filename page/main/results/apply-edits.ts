@@ -6,6 +6,7 @@ import {
   errorText,
   isDefaultCellValue,
   pluralize,
+  quoteIdentifier,
   sqliteTextLiteral,
 } from "../../base";
 import type { RowRecord } from "../../controls";
@@ -73,9 +74,9 @@ async function applyAll(
   let running = 0;
   const numbers = new Map<number, RowRecord>();
   try {
-    const isOutdated = set.outsideWrites !== backend.session.outsideWrites;
-    const otherRows = isOutdated ? await findOtherRows(backend, set, dialect) : undefined;
-    if (otherRows !== undefined) {
+    const isSqlite = details.dbType === DBType.Sqlite;
+    const otherRows = isSqlite ? await findOtherRows(backend, set, dialect) : undefined;
+    if (otherRows !== undefined && otherRows !== set.agreedRows) {
       await undo(backend, isInTransaction, undefined);
       return { affectedRows: 0, errors: [], otherRows };
     }
@@ -101,33 +102,31 @@ async function applyAll(
   }
 }
 
-/** What lies by now under the keys of changed rows, where that is not what the user sees there. */
+/**
+ * The changed rows that are no longer as the user sees them. Others write to SQLite files, restore or replace
+ * them, and give the keys of rows that are gone to their own.
+ */
 async function findOtherRows(
   backend: ShellInterfaceSqlEditor,
-  { columns, editing, fullTableName, outsideWrites, readOnlyTitles, readPackets }: EditedSet,
+  { columns, editing, fullTableName, readOnlyTitles, readPackets }: EditedSet,
   dialect: Dialect,
 ): Promise<string | undefined> {
-  // In another file, rows that look alike can differ in what is not shown.
-  const isReplaced = backend.session.replacedAt > outsideWrites;
-  const sql = `SELECT * FROM ${fullTableName} LIMIT 0`;
-  const whole = isReplaced ? await backend.execute(sql) : undefined;
-  const isShown = (name: string) => columns.some(({ title }) => title === name);
-  const areDoubtful = whole?.columns?.some(({ name }) => !isShown(name));
-  const stored = columns.filter(({ title }) => !readOnlyTitles.includes(title));
+  const changed = [...(editing?.rowChanges ?? [])].filter(([, { added }]) => !added);
+  const stored = columns.filter(({ inPK, title }) => !inPK && !readOnlyTitles.includes(title));
+  // Where all columns are the key, a row that is found is as it was.
+  if (changed.length === 0 || stored.length === 0) return undefined;
   const rows = (await readPackets()).flat();
-  const others: unknown[][] = [];
-  for (const [rowIndex, { added, pkValues }] of editing?.rowChanges ?? []) {
-    if (added) continue;
+  const found = changed.map(([rowIndex, { pkValues }]) => {
     const row = rows[rowIndex];
-    const seen = stored
-      .filter(({ field, inPK }) => inPK || isLegible(row[field]))
-      .map((column) => ({ ...column, inPK: true }));
-    const values = seen.map(({ field }) => row[field]);
-    const asSeen = `SELECT 1 FROM ${fullTableName} ${whereClause(seen, values, dialect)}`;
+    const seen = stored.filter(({ field }) => isLegible(row[field]));
     const place = `FROM ${fullTableName} ${whereClause(columns, pkValues, dialect)}`;
-    const isOther = areDoubtful ? "" : ` AND NOT EXISTS (${asSeen})`;
-    others.push(...(await readRows<unknown[]>(backend, `SELECT * ${place}${isOther}`)));
-  }
+    const isSeen = seen.map(({ title }) => ` AND ${quoteIdentifier(title)} IS ?`).join("");
+    const sql = `SELECT * ${place} AND NOT EXISTS (SELECT 1 ${place}${isSeen})`;
+    const values = seen.map(({ field }) => row[field]);
+    return readRows<unknown[]>(backend, sql, values);
+  });
+  // All at once: one after the other, a thousand rows would take twice as long to apply.
+  const others = (await Promise.all(found)).flat();
   if (others.length === 0) return undefined;
   const text = others[0].filter((value) => typeof value !== "object").join(", ");
   const more = others.length > 1 ? ` (and ${pluralize("more row", others.length - 1)})` : "";

@@ -19,10 +19,12 @@ export interface EditStatement {
 
 export type EditedSet = Pick<
   ResultSet,
-  "columns" | "fullTableName" | "readOnlyTitles" | "readPackets" | "outsideWrites"
+  "columns" | "fullTableName" | "readOnlyTitles" | "readPackets"
 > & {
   origin: Pick<Origin, "schema">;
   editing?: EditingInfo;
+  /** Other rows than he sees, which the user wants to change. */
+  agreedRows?: string;
 };
 
 /** The statements that apply the changes of a result set, in the order of its rows. */

@@ -50,8 +50,6 @@ export interface RowPacket {
   fullTableName?: string;
   /** Titles of the columns that have no value of the table alone: computed, renamed, doubled ones. */
   readOnlyTitles?: readonly string[];
-  /** How often others had written to files of the session by then: the keys of these rows may mean others later. */
-  outsideWrites?: number;
   /** With the packet that ends the result. Nothing can be edited before. */
   executionInfo?: StatusInfo;
   hasMoreRows?: boolean;
@@ -119,7 +117,6 @@ export class ResultSet {
   updatable = false;
   fullTableName = "";
   readOnlyTitles: readonly string[] = [];
-  outsideWrites = 0;
   /** None as long as rows are still to come. */
   executionInfo?: StatusInfo;
   hasMoreRows = false;

@@ -209,12 +209,16 @@ export abstract class EditorDocument implements OpenDocument {
   mayLeave = async (block?: ExecutionContext): Promise<boolean> => {
     const asked = block ? [block] : [...this.contexts];
     for (const set of asked.flatMap(({ presentation }) => presentation.sets)) {
+      const { editing } = set;
       // Changes and rows that are on their way arrive wherever the user is.
       const mayLeave =
         !block && set.isOnItsWay
           ? set.endCellEdit?.(true) !== false
           : await confirmCommitOrRollback(set, this.resultHandlers);
       if (!mayLeave) return false;
+      // They were applied. Triggers, for example, can have changed more than was typed.
+      if (!block && editing && set.affectedRows !== undefined && set.origin.repeatable)
+        await this.resultHandlers.onResultPageChange(set, set.currentPage);
     }
     return true;
   };
@@ -242,14 +246,15 @@ export abstract class EditorDocument implements OpenDocument {
     this.contexts.sqlMode = work.sqlMode;
   }
 
-  /** The user may have agreed to change other rows than he sees, for these changes alone. */
+  /** The user may have agreed to change other rows than he sees, and to commit his transaction with them. */
   private async commitChanges(
     set: ResultSet,
-    outsideWrites = set.outsideWrites,
+    agreedRows?: string,
+    isAsked = false,
   ): Promise<CommitResult | undefined> {
     const { connection, work } = this.place.page;
     const { isUncommitted } = work;
-    if (isUncommitted) {
+    if (isUncommitted && !isAsked) {
       const question =
         "Your open transaction will be committed together with these changes. Apply them now?";
       if ((await ui.confirm(question, "Apply", "Cancel")) !== "Apply") return undefined;
@@ -259,7 +264,7 @@ export abstract class EditorDocument implements OpenDocument {
       if (work.isUncommitted && !isUncommitted) return "ask";
       const { backend } = connection;
       const readPackets = () => set.readPackets();
-      const edited = { ...set, readPackets, outsideWrites };
+      const edited = { ...set, readPackets, agreedRows };
       return stoppable(backend, signal, () => applyEdits(connection, edited));
     };
     const result = await this.runner
@@ -267,12 +272,11 @@ export abstract class EditorDocument implements OpenDocument {
       .catch((error) => {
         throw new Error(statementError(error, 1).text);
       });
-    if (result === "ask") return this.commitChanges(set, outsideWrites);
+    if (result === "ask") return this.commitChanges(set, agreedRows);
     if (result?.otherRows !== undefined) {
-      const { outsideWrites: found } = connection.backend.session;
-      const question = `The file was changed elsewhere, and a row that you have changed is by now: ${result.otherRows}. Apply your changes there?`;
+      const question = `A row that you have changed is by now: ${result.otherRows}. Apply your changes there?`;
       if ((await ui.confirm(question, "Apply", "Cancel")) !== "Apply") return undefined;
-      return this.commitChanges(set, found);
+      return this.commitChanges(set, result.otherRows, isUncommitted);
     }
     if (result?.errors.length) {
       // The result tells of them, and can lie behind another one.

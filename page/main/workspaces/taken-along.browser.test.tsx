@@ -2,7 +2,7 @@ import { afterEach, expect, it, vi } from "vitest";
 import { userEvent } from "vitest/browser";
 import { render } from "vitest-browser-react";
 import { DialogHost } from "../../app";
-import { DBType, ui } from "../../base";
+import { DBType, type DialogResponse, DialogResponseClosure, ui } from "../../base";
 import type { ConnectionEntryImpl } from "../connections/tree/connection-entry";
 import { commitEdits } from "../results/edit-questions";
 import { addRow, type EditingInfo, recordEdit } from "../results/editing-info";
@@ -84,21 +84,20 @@ it("lets the user go elsewhere while changes wait for others, and stop them", as
 });
 
 it("asks before changes go into a row that others have put in the place of the one that is seen", async () => {
-  const { script } = await openScript("SELECT id, name FROM products LIMIT 2");
+  const text = "CREATE TABLE t (id INTEGER PRIMARY KEY, name); INSERT INTO t VALUES (1, 'a');";
+  const { script } = await openScript(`${text} SELECT * FROM t`, "sql");
   await script.runner.run(script.contexts.last);
   const [set] = script.contexts.last.presentation.sets;
   const change = (value: string) =>
     set.edit((editing) => recordEdit(editing, 0, { field: "1", value }, [1]));
-  // As if others had written meanwhile: any other number than the session's.
-  set.outsideWrites++;
   const confirm = vi.spyOn(ui, "confirm").mockResolvedValueOnce("Cancel");
   change("Mine");
   expect(await commitEdits(set, script.resultHandlers)).toBe(true);
   expect(confirm).not.toHaveBeenCalled();
-  await connection.backend.execute("UPDATE products SET name = 'Theirs' WHERE id = 1");
+  await connection.backend.execute("UPDATE t SET name = 'Theirs'");
   change("Again");
   expect(await commitEdits(set, script.resultHandlers)).toBe(false);
-  expect(confirm.mock.lastCall?.[0]).toContain('"1, Theirs');
+  expect(confirm.mock.lastCall?.[0]).toContain('"1, Theirs"');
   expect(set.hasEdits).toBe(true);
   confirm.mockResolvedValueOnce("Apply");
   expect(await commitEdits(set, script.resultHandlers)).toBe(true);
@@ -161,6 +160,28 @@ it("asks before a result closes with changes whose rows are on their way again",
   expect(await script.mayLeave(script.contexts.last)).toBe(false);
   expect(asked).toHaveBeenCalledOnce();
   await expect.poll(() => set.editing?.rowChanges.size).toBe(1);
+});
+
+it("knows what triggers have made of changes that were applied on the way to another tab", async () => {
+  const { script } = await openScript(
+    `CREATE TABLE t (id INTEGER PRIMARY KEY, name, changes DEFAULT 0); INSERT INTO t (name) VALUES ('a');
+    CREATE TRIGGER counts AFTER UPDATE ON t BEGIN UPDATE t SET changes = changes + 1; END;
+    SELECT * FROM t`,
+    "sql",
+  );
+  await script.runner.run(script.contexts.last);
+  const [set] = script.contexts.last.presentation.sets;
+  const change = (value: string) =>
+    set.edit((editing) => recordEdit(editing, 0, { field: "1", value }, [1]));
+  vi.spyOn(DialogHost, "showDialog").mockResolvedValueOnce({
+    closure: DialogResponseClosure.Accept,
+  } as DialogResponse);
+  change("b");
+  expect(await script.mayLeave()).toBe(true);
+  expect(await set.readPackets()).toEqual([[{ 0: 1, 1: "b", 2: 1 }]]);
+  change("c");
+  // Without a question.
+  expect(await commitEdits(set, script.resultHandlers)).toBe(true);
 });
 
 it("keeps a result closed whose next page was on its way", async () => {

@@ -55,8 +55,6 @@ const newSession: SessionState = {
   inTransaction: false,
   sqlMode: "",
   lostTransactions: 0,
-  outsideWrites: 0,
-  replacedAt: 0,
 };
 
 /** The session of an open connection: the user's statements, transactions and server accounts. */

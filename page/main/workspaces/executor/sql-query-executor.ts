@@ -305,8 +305,6 @@ export class SqlQueryExecutor {
       table: isEdited ? await findTable(fullTableName, details.dbType, backend) : undefined,
       fullTableName,
       readOnlyTitles,
-      // Up to date, as the session was just asked for the table.
-      outsideWrites: backend.session.outsideWrites,
     };
   }
 

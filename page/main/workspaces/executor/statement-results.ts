@@ -37,7 +37,6 @@ export interface StatementExecution {
   /** The table as the statement wrote it. */
   fullTableName?: string;
   readOnlyTitles?: readonly string[];
-  outsideWrites?: number;
 }
 
 /** Makes results of what a statement answers, packet by packet. */
@@ -92,11 +91,11 @@ export class StatementResults {
   }
 
   private begin(described: BackendColumn[]): Omit<RowPacket, "rows"> {
-    const { asText, fullTableName, readOnlyTitles = [], outsideWrites, table } = this.statement;
+    const { asText, fullTableName, readOnlyTitles = [], table } = this.statement;
     const columns = generateColumnInfo(this.dbType, described);
     this.rights = withKeys(columns, table?.keys ?? [], readOnlyTitles);
     if (asText) this.table = new TextTable(columns);
-    return { fullTableName, outsideWrites, ...this.rights };
+    return { fullTableName, ...this.rights };
   }
 
   private end(): void {

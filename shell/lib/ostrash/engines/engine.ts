@@ -77,10 +77,6 @@ export interface EngineSession {
   hasObjectsOfItsOwn?(): boolean;
   /** The further files that statements have opened, for other sessions that are to find them. */
   attached?(): Record<string, string>;
-  /** By path, what tells each of its files from another one that takes its place. */
-  openedFiles?(): Record<string, string>;
-  /** Changes when others write to these files. */
-  writtenAt?(): string;
   /** Statements that bring another session to where this one is, as far as that can be. */
   settings?(): string[];
   /** How texts are read, where that can be changed. */

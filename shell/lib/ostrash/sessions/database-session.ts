@@ -94,8 +94,6 @@ export class DatabaseSession {
   private statement?: SessionRecord["statement"];
   private state = newState;
   private lostTransactions = 0;
-  private outsideWrites = 0;
-  private replacedAt = 0;
   /** The one that runs, and behind it those that wait. */
   private readonly statements = new Set<{ stopped: boolean }>();
   /** A statement of it has failed or was stopped, so that the rest is not meant any more. */
@@ -285,8 +283,6 @@ export class DatabaseSession {
       in_transaction: inTransaction,
       sql_mode: sqlMode,
       lost_transactions: this.lostTransactions,
-      outside_writes: this.outsideWrites,
-      replaced_at: this.replacedAt,
     };
   }
 
@@ -404,14 +400,7 @@ export class DatabaseSession {
       const { code } = message.error;
       if (code === errorCode.rolledBack && state.inTransaction) this.lostTransactions++;
     }
-    if (message.state) {
-      const { openedFiles: former = {}, writtenAt } = state;
-      const files = Object.entries(message.state.openedFiles ?? {});
-      const isReplaced = files.some(([path, file]) => (former[path] ?? file) !== file);
-      if (isReplaced || message.state.writtenAt !== writtenAt) this.outsideWrites++;
-      if (isReplaced) this.replacedAt = this.outsideWrites;
-      this.state = message.state;
-    }
+    if (message.state) this.state = message.state;
     if ("error" in message) running?.settle({ error: errorFrom(message.error) });
     else running?.settle({ result: message.result });
     // A statement has ended the session.

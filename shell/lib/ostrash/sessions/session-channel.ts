@@ -50,8 +50,6 @@ export interface SessionState {
   inTransaction: boolean;
   hasObjectsOfItsOwn?: boolean;
   attached?: Record<string, string>;
-  openedFiles?: Record<string, string>;
-  writtenAt?: string;
   settings?: string[];
   sqlMode: string;
 }

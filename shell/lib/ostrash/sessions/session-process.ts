@@ -147,8 +147,6 @@ function stateOf(session: EngineSession | undefined): SessionState | undefined {
     inTransaction: session.inTransaction(),
     hasObjectsOfItsOwn: session.hasObjectsOfItsOwn?.(),
     attached: session.attached?.(),
-    openedFiles: session.openedFiles?.(),
-    writtenAt: session.writtenAt?.(),
     settings: session.settings?.(),
     sqlMode: session.sqlMode?.() ?? "",
   };

@@ -6,8 +6,6 @@ interface OpenedFile {
   path: string;
   /** What lay at the path when the file was opened. */
   identity: string | undefined;
-  /** Once it is closed and gone, the next file can get its number. */
-  born: bigint | undefined;
   /** Changes with each write of others. As it was when the log was last looked at. */
   version: unknown;
 }
@@ -19,14 +17,9 @@ interface OpenedFile {
 export class OpenedFiles {
   private files: OpenedFile[] = [];
   private changedAt = "";
-  /** How many rows the session itself had changed by then. */
-  private ownChanges: unknown;
-  /** When others have last written to them, or when they were opened. */
-  writtenAt: string;
 
   constructor(private readonly database: Database.Database) {
     this.list();
-    this.writtenAt = this.changedAt;
   }
 
   /** To be called when some were attached or detached. */
@@ -39,17 +32,8 @@ export class OpenedFiles {
           schema,
           path,
           identity: fileAt(path),
-          born: statusOf(path)?.birthtimeNs,
           version: this.ask(schema, "data_version"),
         },
-    );
-    this.haveChanged();
-  }
-
-  /** What tells them from others that lie at their paths later. */
-  get identities(): Record<string, string> {
-    return Object.fromEntries(
-      this.files.map((file) => [file.path, `${file.identity} ${file.born}`]),
     );
   }
 
@@ -61,7 +45,6 @@ export class OpenedFiles {
   /** Looks at what others have done to the files. Answers whether they have to be opened anew. */
   areOutdated(): boolean {
     if (this.files.some((file) => isMoved(file) && existsSync(file.path))) return true;
-    this.noteWrites();
     if (!this.haveChanged()) return false;
     // SQLite goes by the numbers of changes. A copy that was written over the file can have the same ones.
     this.database.pragma("shrink_memory");
@@ -76,30 +59,11 @@ export class OpenedFiles {
     }
   }
 
-  /** What has changed while the session itself wrote nothing has come from others. */
-  noteWrites(): void {
-    const { lastChange } = this;
-    const isOwn = this.countOwnChanges() !== this.ownChanges;
-    if (lastChange !== this.changedAt && !isOwn) this.writtenAt = lastChange;
-  }
-
   /** Whether one was changed since this was last asked. */
   haveChanged(): boolean {
     const { changedAt } = this;
-    this.changedAt = this.lastChange;
-    this.ownChanges = this.countOwnChanges();
+    this.changedAt = this.files.map(({ path }) => statusOf(path)?.ctimeNs).join();
     return this.changedAt !== changedAt;
-  }
-
-  private get lastChange(): string {
-    return this.files
-      .flatMap(({ path }) => [statusOf(path), statusOf(`${path}-wal`)])
-      .map((status) => status?.size && status.ctimeNs)
-      .join();
-  }
-
-  private countOwnChanges(): unknown {
-    return this.database.prepare("select total_changes()").pluck().get();
   }
 
   /**

@@ -1,4 +1,4 @@
-import { copyFileSync, renameSync, rmSync, statSync, writeFileSync } from "node:fs";
+import { copyFileSync, renameSync, rmSync, statSync } from "node:fs";
 import Database from "better-sqlite3";
 import { afterAll, beforeAll, describe, expect, it } from "vitest";
 import { BackendClient, openSqlite, type TestConnection } from "../../testing";
@@ -284,47 +284,6 @@ describe("refuses", () => {
     await both.execute("rollback");
     expect(await both.rows("select a from o")).toEqual([]);
   });
-});
-
-it.each(["delete", "wal"])("tells how often others change an open file: %s", async (mode) => {
-  const opened = await openSqlite(backend, `pragma journal_mode = ${mode}; create table t (a)`);
-  const path = await pathOf(opened);
-  copyFileSync(path, `${path}.copy`);
-  const replace = (place: string, content = "") => {
-    writeFileSync(`${path}.new`, content);
-    renameSync(`${path}.new`, place);
-  };
-  const count = async () => {
-    await opened.run("start_transaction");
-    await opened.run("rollback_transaction");
-    const [, writes, replacedAt] = /"outside_writes":(\d+),"replaced_at":(\d+)/.exec(
-      backend.lines.at(-1)!,
-    )!;
-    return [writes, replacedAt].map((number) => Number(number) - first);
-  };
-  let first = 0;
-  [first] = await count();
-  new Database(path).exec("insert into t values (1)").close();
-  replace(`${path}.other`);
-  await opened.execute(`attach '${path}.other' as other`);
-  expect(await count()).toEqual([1, -first]);
-  await opened.execute("insert into t values (2)");
-  await opened.run("start_transaction");
-  await opened.execute("insert into t values (3)");
-  await opened.run("commit_transaction");
-  expect(await count()).toEqual([1, -first]);
-  // SQLite itself would not notice.
-  copyFileSync(`${path}.copy`, path);
-  expect(await count()).toEqual([2, -first]);
-  replace(path);
-  expect(await count()).toEqual([3, 3]);
-  replace(`${path}.other`);
-  expect(await count()).toEqual([4, 4]);
-  replace(path, "only half of a file has come ".repeat(99));
-  await expect(count()).rejects.toThrow("not a database");
-  replace(path);
-  await opened.run("reconnect");
-  expect(await count()).toEqual([5, 5]);
 });
 
 it("writes into the file that has taken the place of an open one, whose rows stay", async () => {

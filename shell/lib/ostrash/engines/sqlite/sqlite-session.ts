@@ -100,14 +100,6 @@ export class SqliteSession implements EngineSession {
     return Object.fromEntries(others.map(({ file, name }) => [name, file]));
   }
 
-  openedFiles(): Record<string, string> {
-    return this.files.identities;
-  }
-
-  writtenAt(): string {
-    return this.files.writtenAt;
-  }
-
   /** Those that can be read without the file, which could be locked. */
   settings(): string[] {
     const names = [
@@ -151,7 +143,6 @@ export class SqliteSession implements EngineSession {
     this.database.pragma("busy_timeout = 0");
     try {
       this.files.emptyLogs();
-      this.files.haveChanged();
     } finally {
       this.database.pragma(`busy_timeout = ${patience}`);
     }
@@ -216,8 +207,6 @@ export class SqliteSession implements EngineSession {
       const { changes } = statement.run(...values);
       // What this has changed is known, but not what came during a transaction that it ends.
       if (changesData(statement) && !this.inTransaction()) this.files.haveChanged();
-      // It may have waited for others.
-      if (command === "begin") this.files.noteWrites();
       checkAttached(this.database, sql);
       if (/^(at|de)tach$/.test(command)) this.files.list();
       // Tables that a dump has written into the schema would be missing until the file is opened again.
