@@ -373,7 +373,7 @@ function readNameOrCall(cursor: Cursor): ExpressionKind {
     return { kind: "call", schema, name, nameStart, arguments: readArguments(cursor) };
   }
   if (path.length > 3) cursor.fail();
-  return { kind: "column", path, nameStart };
+  return { kind: "column", path, nameStart, nameEnd: cursor.end };
 }
 
 /** Reads the arguments of a call whose parenthesis has been read. */

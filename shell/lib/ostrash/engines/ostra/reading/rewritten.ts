@@ -5,15 +5,22 @@ import { Cursor } from "./cursor";
 import { readExpression } from "./expressions";
 import { readProgramStatement } from "./programs";
 import { readQuery } from "./queries";
-import type { Expression } from "./syntax";
+import type { Expression, Span } from "./syntax";
 import { describeMode } from "./tables";
 import type { ReadingMode } from "./tokens";
 
 /** What of the text gives way to something else; an edit without a length only adds. */
-interface Edit {
-  start: number;
-  end: number;
-  text: string;
+export type Edit = Span & { text: string };
+
+export function edited(sql: string, edits: Iterable<Edit>): string {
+  let result = "";
+  let at = 0;
+  const inOrder = [...edits].sort((one, other) => one.start - other.start || one.end - other.end);
+  for (const { end, start, text } of inOrder) {
+    result += sql.slice(at, start) + text;
+    at = end;
+  }
+  return result + sql.slice(at);
 }
 
 /** A piece of SQL as those write it who read in another mode, with all the rest as it stands. */
@@ -31,14 +38,7 @@ export function rewritten(
       edits.push(...expressionEdits(node, cursor, from, to));
     }
   }
-  edits.sort((one, other) => one.start - other.start || one.end - other.end);
-  let result = "";
-  let at = 0;
-  for (const { end, start, text } of edits) {
-    result += sql.slice(at, start) + text;
-    at = end;
-  }
-  return result + sql.slice(at);
+  return edited(sql, edits);
 }
 
 function tokenEdits(sql: string, from: ReadingMode, to: ReadingMode): Edit[] {

@@ -22,7 +22,8 @@ export type LiteralKind =
 
 export type ExpressionKind =
   | { kind: "literal"; value: Value; type: LiteralKind }
-  | { kind: "column"; path: string[]; nameStart?: number }
+  /** Its name stands between the two, whatever parentheses are around it. */
+  | { kind: "column"; path: string[]; nameStart?: number; nameEnd?: number }
   | { kind: "star"; path: string[] }
   | { kind: "parameter"; index: number }
   | { kind: "variable"; name: string }

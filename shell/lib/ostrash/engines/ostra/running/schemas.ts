@@ -1,5 +1,6 @@
 import { serverError } from "../errors";
-import { quoteName, type Translation } from "../pieces/translation";
+import { quoteName } from "../pieces/translation";
+import { edited } from "../reading/rewritten";
 import type { StatementOf } from "../reading/statement";
 import type { LockTarget } from "../session/connection";
 import { isFileFailure } from "../session/failures";
@@ -134,22 +135,14 @@ export function createView(session: ServerSession, node: StatementOf<"create vie
     ...node.definition,
     query: {
       ...node.definition.query,
-      text: spelledOut(node.definition.query.text, t.view),
+      // A view keeps its columns when its tables get others.
+      text: edited(node.definition.query.text, t.view.edits.values()),
     },
     duality: node.isDuality ? dualityObject(t, node.definition.query, home) : undefined,
     schema: home,
     definer: ownDefiner(session, node.definition.definer),
   };
   changeStructure(session, schema, () => schemas.save(schema, "view", definition));
-}
-
-/** A view keeps its columns when its tables get others. */
-function spelledOut(text: string, { edits }: NonNullable<Translation["view"]>): string {
-  const last = [...edits.values()].sort((a, b) => b.start - a.start || b.end - a.end);
-  return last.reduce(
-    (rest, edit) => rest.slice(0, edit.start) + edit.text + rest.slice(edit.end),
-    text,
-  );
 }
 
 /** ANALYZE, CHECK and OPTIMIZE answer a line for each table. */

@@ -46,16 +46,14 @@ function storageOf(type: ColumnType): string {
 /** Begins the names of the constraints at which counters end. */
 export const counterEnd = "~up to ";
 
-/** The expression in terms of the table's own columns, for what stays in the file. Errors name the owner. */
+/** The expression in terms of the table's own columns, for what stays in the file. */
 function lasting(
   t: Translation,
   definition: TableDefinition,
-  owner: string,
   text: StoredText,
   write = ({ sql }: Piece) => sql,
 ): string {
   const scope = new Scope();
-  scope.clause = owner;
   const source = scope.add({ name: definition.name, columns: tableColumns(definition) });
   const piece = t.around.parse(text, (cursor) =>
     t.hostedBy("table", () => expression(t, scope, readExpression(cursor))),
@@ -81,8 +79,7 @@ export function columnText(
   if (column.generated) {
     const { stored, expression: text } = column.generated;
     const target = { ...column, nullable: true };
-    const owner = `generated column ${column.name}`;
-    const worked = (write: (piece: Piece) => string) => lasting(t, definition, owner, text, write);
+    const worked = (write: (piece: Piece) => string) => lasting(t, definition, text, write);
     const inForm = (piece: Piece) => fitted(t, piece, target, 1, false);
     if (stored) parts.push(`GENERATED ALWAYS AS (${worked(inForm)}) STORED`);
     else {
@@ -110,8 +107,9 @@ export function tableText(t: Translation, definition: TableDefinition, table: st
     parts.push(`PRIMARY KEY (${keyParts(t, definition, primary)})`);
   }
   for (const check of definition.checks.filter((one) => one.enforced)) {
-    const test = lasting(t, definition, `check constraint ${check.name}`, check.expression);
-    parts.push(`CONSTRAINT ${quoteName(check.name)} CHECK (${test})`);
+    parts.push(
+      `CONSTRAINT ${quoteName(check.name)} CHECK (${lasting(t, definition, check.expression)})`,
+    );
   }
   for (const key of definition.foreignKeys) {
     const names = (columns: string[]) => columns.map(quoteName).join(", ");
@@ -134,7 +132,7 @@ function keyParts(
   return key.parts
     .map((part) => {
       const value = part.expression
-        ? lasting(t, definition, `key ${key.name}`, part.expression, write)
+        ? lasting(t, definition, part.expression, write)
         : write({ sql: quoteName(part.column!), type: typeOf(definition, part), column: true });
       return part.descending ? `${value} DESC` : value;
     })

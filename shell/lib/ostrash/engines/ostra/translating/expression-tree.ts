@@ -54,7 +54,7 @@ export function columnsWithin(part: unknown): string[][] {
 /** The same text for expressions that differ only in their places, or in the letters of their names. */
 export function formOf(node: Expression, nameOf?: (column: Expression) => unknown): string {
   return JSON.stringify(node, (key, value) => {
-    if (key === "start" || key === "end" || key === "nameStart") return undefined;
+    if (["start", "end", "nameStart", "nameEnd"].includes(key)) return undefined;
     if (key === "path") return value.map((name: string) => name.toLowerCase());
     if (typeof value === "bigint") return String(value);
     return value?.kind === "column" ? (nameOf?.(value) ?? value) : value;

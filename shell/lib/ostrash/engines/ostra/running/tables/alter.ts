@@ -25,6 +25,7 @@ import {
 } from "./build";
 import { withKeptDefaults } from "./create";
 import { inSchema, requireCalls } from "./defaults";
+import { expressionsOf } from "./expressions";
 import { checkRenaming, renameTables } from "./rename";
 import { type AlteredTable, alteredTable } from "./table-definition";
 
@@ -42,6 +43,7 @@ export function alterTable(
   const altered = alteredTable(
     found.definition,
     alterations.map((one) => withOwnDefaults(session, found, one)),
+    session.parse,
   );
   const renaming: StatementOf<"rename tables"> = {
     kind: "rename tables",
@@ -51,8 +53,6 @@ export function alterTable(
   checkForeignKeys(session, schema, altered.definition);
   const children = changedChildren(session, schema, found.definition, altered);
   const alter = (t: Translation) => {
-    // Another column may have taken a name that a check or a generated column still means.
-    tableText(t, altered.unchanged, "t");
     const steps = columnSteps(session, t, found.definition, altered);
     if (steps) {
       replaceKeys(session, t, schema, found.definition, altered.definition, () => {
@@ -140,11 +140,9 @@ function columnSteps(
   const gone = old.columns.filter(({ name }) => !stays.has(name));
   const added = definition.columns.filter(({ name }) => !formerNames.has(name));
   const columns = [...old.columns.filter(({ name }) => stays.has(name)), ...added];
-  // What is written anew because a column goes could no longer be read as it was.
-  const written = (checks: TableDefinition["checks"], all: ColumnDefinition[]) =>
-    JSON.stringify([checks, all.flatMap(({ generated }) => generated ?? [])]);
-  const isNeeded = written(old.checks, columns) !== written(definition.checks, definition.columns);
-  if (gone.length > 0 && isNeeded) return undefined;
+  const expressions = (table: TableDefinition) => JSON.stringify([...expressionsOf(table)]);
+  // One that goes or changes with a column may still need it meanwhile.
+  if (gone.length > 0 && expressions(old) !== expressions(definition)) return undefined;
   if (!keepsRows(t, { ...old, columns }, altered)) return undefined;
   const texts = addedTexts(session, t, definition, added);
   return (

@@ -2,17 +2,20 @@ import type { ResultSink } from "../../../engine";
 import { serverError } from "../../errors";
 import { withDefaultsMoved } from "../../pieces/stamps";
 import { quoteName } from "../../pieces/translation";
+import { readExpression } from "../../reading/expressions";
 import type { CreateTable, TableElements } from "../../reading/tables";
 import type { Run, ServerSession } from "../../session/server-session";
 import { keyTexts, tableText } from "../../storage/table-text";
+import { columnsIn } from "../../translating/expression-tree";
 import { translateQuery } from "../../translating/queries";
 import type { ColumnType } from "../../types/column-type";
-import type { TableDefinition } from "../../types/definitions";
-import { type ObjectName, sameName, tableKey } from "../../types/names";
+import type { DefaultValue, TableDefinition } from "../../types/definitions";
+import { findNamed, type ObjectName, sameName, tableKey } from "../../types/names";
 import { changeStructure, schemaForChange } from "../structure";
 import { build, checkForeignKeys, startNumbersAt } from "./build";
 import { inSchema, requireCalls } from "./defaults";
 import { dropTemporary } from "./drop";
+import { followColumns } from "./expressions";
 import { newTable } from "./table-definition";
 
 /** What a statement says of columns, with their defaults as the files keep them. */
@@ -46,6 +49,7 @@ export function createTable(session: ServerSession, node: CreateTable, run: Run)
         withColumnsOfQuery(session, withKeptDefaults(session, schema, node), run),
         schemas.find(schema)!,
       );
+  followColumns(session.parse, definition);
   for (const column of definition.columns) requireCalls(session, column.default);
   checkForeignKeys(session, schema, definition);
   if (!node.temporary) {
@@ -131,6 +135,11 @@ function withColumnsOfQuery(session: ServerSession, node: CreateTable, run: Run)
   const missing = columns.filter(
     (column) => !node.columns.some((one) => sameName(one.name, column.name)),
   );
+  const isHere = (path: string[]) => findNamed([...node.columns, ...missing], path.at(-1)!);
+  // The query can leave out what a default is worked out from.
+  const isWhole = (given?: DefaultValue) =>
+    given?.kind !== "expression" ||
+    columnsIn(session.parse(given.expression, readExpression)).every(isHere);
   return {
     ...node,
     columns: [
@@ -139,7 +148,7 @@ function withColumnsOfQuery(session: ServerSession, node: CreateTable, run: Run)
         name,
         type: (type.length === undefined && ofAnyLength[type.name]) || type,
         nullable: declared?.nullable ?? true,
-        default: declared?.default,
+        default: isWhole(declared?.default) ? declared?.default : undefined,
         comment: declared?.comment ?? "",
       })),
     ],

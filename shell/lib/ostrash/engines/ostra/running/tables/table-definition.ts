@@ -1,5 +1,6 @@
 import { serverError } from "../../errors";
 import { ignoresCase } from "../../pieces/comparisons";
+import type { Surroundings } from "../../pieces/translation";
 import type { Alteration, CreateTable, TableElements, TableOptions } from "../../reading/tables";
 import { tableEngines } from "../../system/server-parts";
 import { characterSets, charsetOfCollation } from "../../types/character-sets";
@@ -14,6 +15,7 @@ import type {
 import { sameName } from "../../types/names";
 import { storedValue } from "../../types/store";
 import { utcText } from "../../types/temporal";
+import { expressionsOf, followColumns } from "./expressions";
 
 /** Works out a new table's definition from its statement. */
 export function newTable(node: CreateTable, schema: SchemaOptions): TableDefinition {
@@ -263,32 +265,22 @@ export interface AlteredTable {
 export function alteredTable(
   original: TableDefinition,
   alterations: Alteration[],
-): AlteredTable & { unchanged: TableDefinition } {
+  parse: Surroundings["parse"],
+): AlteredTable {
   const definition = structuredClone(original);
   const result: AlteredTable = {
     definition,
     formerNames: new Map(original.columns.map(({ name }) => [name, name])),
   };
   const former = [...definition.foreignKeys];
-  const written = new Set<unknown>([...definition.columns, ...definition.checks]);
+  const texts = new Set([...expressionsOf(definition)].map(({ part }) => part.expression));
   for (const alteration of freedNames(result, alterations)) {
     applyAlteration(result, alteration);
   }
   checkDroppedKeys(original, former, definition);
   complete(definition);
-  return { ...result, unchanged: unchangedParts(result, written) };
-}
-
-/** The expressions that stay as written, with only those columns that still have the names in them. */
-function unchangedParts(
-  { definition, formerNames }: AlteredTable,
-  written: ReadonlySet<unknown>,
-): TableDefinition {
-  const columns = definition.columns
-    .map((column) => (written.has(column) ? column : { ...column, generated: undefined }))
-    .filter(({ generated, name }) => generated || sameName(formerNames.get(name) ?? "", name));
-  const checks = definition.checks.filter((check) => written.has(check));
-  return { ...definition, columns, checks, keys: [], foreignKeys: [] };
+  followColumns(parse, definition, result.formerNames, texts);
+  return result;
 }
 
 /** Columns may exchange their names, so all that get new ones first give up the old. */

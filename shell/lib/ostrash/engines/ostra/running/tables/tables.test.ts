@@ -137,22 +137,33 @@ it("describes its columns to the catalogue", () => {
   ]);
 });
 
+const workingOut = `CREATE TABLE t (a INT, b INT, twice INT AS (t.b * 2) STORED, more INT DEFAULT (a + 1),
+  CONSTRAINT few CHECK (a < 9), KEY ends ((b % 10)))`;
+
 it.each([
-  ["RENAME COLUMN a TO d", "check constraint few"],
-  ["DROP COLUMN b", "generated column twice"],
-  ["RENAME COLUMN b TO d, ADD COLUMN b INT DEFAULT 0", "generated column twice"],
-])("tells at %s what still needs the column", (change, owner) => {
-  client.run(
-    "CREATE TABLE t (a INT, b INT, twice INT AS (b * 2) STORED, CONSTRAINT few CHECK (a < 9))",
-  );
-  expect(client.error(`ALTER TABLE t ${change}`)).toMatch(`' in '${owner}'`);
+  ["DROP a", "Unknown column 'a' in 'default of more'"],
+  ["DROP a, ALTER more DROP DEFAULT", "Unknown column 'a' in 'check constraint few'"],
+  ["DROP b, ADD b INT DEFAULT 0", "Unknown column 'b' in 'generated column twice'"],
+  ["DROP b, DROP twice", "Unknown column 'b' in 'key ends'"],
+  ["ADD c INT DEFAULT (d)", "Unknown column 'd' in 'default of c'"],
+])("refuses %s", (change, error) => {
+  client.run(workingOut);
+  client.run("INSERT INTO t (a, b) VALUES (1, 5)");
+  expect(client.error(`ALTER TABLE t ${change}`)).toContain(error);
 });
 
-it("drops a column together with what a generated column made of it", () => {
-  client.run("CREATE TABLE t (a INT, b INT, twice INT AS (b * 2) STORED)");
+it.each([
+  ["DROP b, DROP twice, DROP KEY ends", [1, 2], [null, null]],
+  ["DROP b, DROP KEY ends, MODIFY twice INT AS (a * 3) STORED", [1, 3, 2], [null, null, null]],
+  ["RENAME COLUMN b TO c, ADD b INT DEFAULT 0", [1, 5, 10, 2, 0], [null, null, null, null, 0]],
+  ["RENAME COLUMN a TO b, RENAME COLUMN b TO a", [1, 5, 10, 2], [null, null, null, null]],
+  ["CHANGE a `a``c` INT DEFAULT 4", [1, 5, 10, 2], [4, null, null, 5]],
+])("works out the same from its columns after %s", (change, changed, added) => {
+  client.run(workingOut);
   client.run("INSERT INTO t (a, b) VALUES (1, 5)");
-  client.run("ALTER TABLE t DROP COLUMN b, MODIFY twice INT AS (a * 2) STORED");
-  expect(client.rows("SELECT * FROM t")).toEqual([[1, 2]]);
+  client.run(`ALTER TABLE t ${change}, RENAME TO t2`);
+  client.run("INSERT INTO t2 () VALUES ()");
+  expect(client.rows("SELECT * FROM t2")).toEqual([changed, added]);
 });
 
 it("checks what a stored generated column comes to", () => {
