@@ -101,7 +101,7 @@ it("tells of a transaction that has ended, though its locks cannot be given back
   }
   expect(client.run("DELETE FROM t")).toBe(1);
   other.run("SET lock_wait_timeout = 1");
-  other.run("ALTER TABLE t ADD m INT, DROP m");
+  other.run("ALTER TABLE t COMMENT 'free'");
   server.disconnect(other);
 });
 

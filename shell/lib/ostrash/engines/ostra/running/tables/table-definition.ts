@@ -261,7 +261,7 @@ export interface AlteredTable {
   renamedTo?: { schema?: string; name: string };
 }
 
-/** Applies the parts of ALTER TABLE, one after the other, to a copy of the definition. */
+/** Applies the parts of ALTER TABLE to a copy of the definition: what goes makes room for the rest. */
 export function alteredTable(
   original: TableDefinition,
   alterations: Alteration[],
@@ -274,9 +274,13 @@ export function alteredTable(
   };
   const former = [...definition.foreignKeys];
   const texts = new Set([...expressionsOf(definition)].map(({ part }) => part.expression));
-  for (const alteration of freedNames(result, alterations)) {
+  // Columns go after the foreign keys that need them.
+  const rank = (one: Alteration) => (one.kind !== "drop" ? 2 : one.what === "column" ? 1 : 0);
+  const inOrder = alterations.toSorted((one, other) => rank(one) - rank(other));
+  for (const alteration of freedNames(result, inOrder)) {
     applyAlteration(result, alteration);
   }
+  if (definition.columns.length === 0) throw serverError("cannotDropAllColumns");
   checkDroppedKeys(original, former, definition);
   complete(definition);
   followColumns(parse, definition, result.formerNames, texts);
@@ -460,7 +464,6 @@ function dropColumn(definition: TableDefinition, name: string): void {
   if (!definition.columns.some((one) => sameName(one.name, name))) {
     throw serverError("cannotDrop", name);
   }
-  if (definition.columns.length === 1) throw serverError("cannotDropAllColumns");
   const user = definition.foreignKeys.find((key) => key.columns.some((one) => sameName(one, name)));
   if (user) {
     throw serverError(

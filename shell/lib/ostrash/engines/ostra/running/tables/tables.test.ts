@@ -146,6 +146,7 @@ it.each([
   ["DROP b, ADD b INT DEFAULT 0", "Unknown column 'b' in 'generated column twice'"],
   ["DROP b, DROP twice", "Unknown column 'b' in 'key ends'"],
   ["ADD c INT DEFAULT (d)", "Unknown column 'd' in 'default of c'"],
+  ["ADD CONSTRAINT few CHECK (a < 1), DROP CHECK few", "Check constraint 'few' is violated."],
 ])("refuses %s", (change, error) => {
   client.run(workingOut);
   client.run("INSERT INTO t (a, b) VALUES (1, 5)");
@@ -654,7 +655,7 @@ it("keeps the key that a foreign key needs until another one can take its place"
   client.run(`ALTER TABLE t ADD b INT, DROP FOREIGN KEY product, ${moved}`);
   client.run("ALTER TABLE t DROP INDEX other");
   expect(client.error("INSERT INTO t VALUES (-1, NULL), (NULL, -1)")).toMatch(/^1452/);
-  client.run("ALTER TABLE t DROP FOREIGN KEY product, DROP INDEX product");
+  client.run("ALTER TABLE t DROP COLUMN b, DROP FOREIGN KEY product");
   expect(statementOf("t")).not.toMatch(/KEY/);
 });
 
