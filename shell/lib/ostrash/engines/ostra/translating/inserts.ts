@@ -219,8 +219,8 @@ function insertedRow(
   return `(${newRow(t, table, columns, given, value, number, isPlain).join(", ")})`;
 }
 
-/** The values of all columns. Those that are given come first, and further ones may name them. */
-function newRow(
+/** The values of all columns. Those that are given come first, then fixed defaults, and further ones may name them. */
+export function newRow(
   t: Translation,
   table: NewRowTarget,
   columns: ColumnDefinition[],
@@ -256,8 +256,9 @@ function newRow(
     });
   };
   for (const [index, column] of given.entries()) add(column, () => value(column, index, scope));
-  for (const column of columns) {
-    if (values.has(column)) continue;
+  const isFixed = (column: ColumnDefinition) => column.default?.kind !== "expression";
+  const others = columns.filter((column) => !values.has(column));
+  for (const column of [...others.filter(isFixed), ...others.filter((one) => !isFixed(one))]) {
     add(column, () =>
       column.autoIncrement
         ? nextNumber(t, table, column)

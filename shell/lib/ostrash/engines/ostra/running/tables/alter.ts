@@ -7,6 +7,7 @@ import type { Alteration, TableElements } from "../../reading/tables";
 import type { ServerSession } from "../../session/server-session";
 import { columnText, keyTexts, tableText } from "../../storage/table-text";
 import { defaultOf, stored } from "../../translating/column-values";
+import { newRow } from "../../translating/inserts";
 import type { ColumnType } from "../../types/column-type";
 import type { ColumnDefinition, ForeignKey, TableDefinition } from "../../types/definitions";
 import { findNamed, sameName } from "../../types/names";
@@ -195,6 +196,8 @@ function addedTexts(
   const texts = added.map((column) => {
     const text = columnText(lasting, definition, column);
     if (column.generated) return column.generated.stored || !column.nullable ? undefined : text;
+    // What it is worked out from differs between the rows.
+    if (column.default?.kind === "expression") return undefined;
     const value = firstValue(t, column);
     const isLiteral = /^(-?[\d.]+|x?'([^']|'')*')$/.test(value);
     if (!isLiteral && value !== "NULL") return undefined;
@@ -248,8 +251,11 @@ function rebuild(
   const number = hasSequence(old.definition) ? sequence?.get(old.definition.name) : undefined;
 
   const t = session.translation();
+  const table = { ...old, definition, sql: `${alias}."~new"`, passes: false };
   const columns = definition.columns.filter((column) => !column.generated);
-  const values = columns.map((column) => {
+  const isKnown = (column: ColumnDefinition) =>
+    formerNames.has(column.name) || column.default?.kind !== "expression";
+  const values = newRow(t, table, columns, columns.filter(isKnown), (column) => {
     const former = formerNames.get(column.name);
     const before = old.definition.columns.find((one) => one.name === former);
     if (!before) return firstValue(t, column);
@@ -259,7 +265,6 @@ function rebuild(
     return stored(t, { sql: shown(t, quoteName(name), type), type, declared: before }, column, 1);
   });
   const names = columns.map((column) => quoteName(column.name)).join(", ");
-  const table = { ...old, definition, sql: `${alias}."~new"` };
   const rows = `SELECT ${values.join(", ")} FROM ${old.sql}`;
   const candidates = { columns: columns.map((column) => column.name), sql: rows };
   const sql = `INSERT INTO ${table.sql} (${names}) ${rows}`;

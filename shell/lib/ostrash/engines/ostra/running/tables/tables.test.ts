@@ -158,7 +158,8 @@ it.each([
   ["DROP b, DROP KEY ends, MODIFY twice INT AS (a * 3) STORED", [1, 3, 2], [null, null, null]],
   ["RENAME COLUMN b TO c, ADD b INT DEFAULT 0", [1, 5, 10, 2, 0], [null, null, null, null, 0]],
   ["RENAME COLUMN a TO b, RENAME COLUMN b TO a", [1, 5, 10, 2], [null, null, null, null]],
-  ["CHANGE a `a``c` INT DEFAULT 4", [1, 5, 10, 2], [4, null, null, 5]],
+  ["CHANGE a `a``c` INT DEFAULT 4 AFTER more", [5, 10, 2, 1], [null, null, 5, 4]],
+  ["ADD c INT DEFAULT (b + a) FIRST", [6, 1, 5, 10, 2], [null, null, null, null, null]],
 ])("works out the same from its columns after %s", (change, changed, added) => {
   client.run(workingOut);
   client.run("INSERT INTO t (a, b) VALUES (1, 5)");
