@@ -26,7 +26,6 @@ import {
 } from "./build";
 import { withKeptDefaults } from "./create";
 import { inSchema, requireCalls } from "./defaults";
-import { expressionsOf } from "./expressions";
 import { checkRenaming, renameTables } from "./rename";
 import { type AlteredTable, alteredTable } from "./table-definition";
 
@@ -54,13 +53,12 @@ export function alterTable(
   checkForeignKeys(session, schema, altered.definition);
   const children = changedChildren(session, schema, found.definition, altered);
   const alter = (t: Translation) => {
-    const steps = columnSteps(session, t, found.definition, altered);
-    if (steps) {
-      replaceKeys(session, t, schema, found.definition, altered.definition, () => {
-        for (const step of steps) {
-          session.connection.database.exec(`ALTER TABLE ${found.sql} ${step}`);
-        }
-      });
+    const texts = addedTexts(session, t, found.definition, altered);
+    if (texts) {
+      for (const text of texts) {
+        session.connection.database.exec(`ALTER TABLE ${found.sql} ADD COLUMN ${text}`);
+      }
+      replaceKeys(session, t, schema, found.definition, altered.definition);
     } else {
       rebuild(session, t, schema, found, altered);
     }
@@ -126,34 +124,6 @@ function changedChildren(
   });
 }
 
-/**
- * What SQLite itself can do to the columns while all others stay as they are; undefined where the rows
- * have to be written anew.
- */
-function columnSteps(
-  session: ServerSession,
-  t: Translation,
-  old: TableDefinition,
-  altered: AlteredTable,
-): string[] | undefined {
-  const { definition, formerNames } = altered;
-  const stays = new Set(formerNames.values());
-  const gone = old.columns.filter(({ name }) => !stays.has(name));
-  const added = definition.columns.filter(({ name }) => !formerNames.has(name));
-  const columns = [...old.columns.filter(({ name }) => stays.has(name)), ...added];
-  const expressions = (table: TableDefinition) => JSON.stringify([...expressionsOf(table)]);
-  // One that goes or changes with a column may still need it meanwhile.
-  if (gone.length > 0 && expressions(old) !== expressions(definition)) return undefined;
-  if (!keepsRows(t, { ...old, columns }, altered)) return undefined;
-  const texts = addedTexts(session, t, definition, added);
-  return (
-    texts && [
-      ...gone.map(({ name }) => `DROP COLUMN ${quoteName(name)}`),
-      ...texts.map((text) => `ADD COLUMN ${text}`),
-    ]
-  );
-}
-
 /** Whether every row is right as it stands: the file alone knows no lengths and no enums. */
 function keepsRows(
   t: Translation,
@@ -185,13 +155,17 @@ function holdsAll(type: ColumnType, before: ColumnType): boolean {
 const sameType = (one: ColumnType, other: ColumnType) =>
   JSON.stringify(one) === JSON.stringify(other);
 
-/** New last columns as SQLite can add them without a look at the rows; undefined when it cannot. */
+/** New last columns as SQLite can add them; undefined where the rows have to be written anew. */
 function addedTexts(
   session: ServerSession,
   lasting: Translation,
-  definition: TableDefinition,
-  added: ColumnDefinition[],
+  old: TableDefinition,
+  altered: AlteredTable,
 ): string[] | undefined {
+  const { definition, formerNames } = altered;
+  const added = definition.columns.filter(({ name }) => !formerNames.has(name));
+  const wider = { ...old, columns: [...old.columns, ...added] };
+  if (!keepsRows(lasting, wider, altered)) return undefined;
   const t = session.translation();
   const texts = added.map((column) => {
     const text = columnText(lasting, definition, column);
@@ -221,7 +195,6 @@ function replaceKeys(
   schema: string,
   old: TableDefinition,
   definition: TableDefinition,
-  changeColumns: () => void,
 ): void {
   const textsOf = (table: TableDefinition) =>
     table.keys.map((key) => keyTexts(t, { ...table, keys: [key] }, "").join());
@@ -229,7 +202,6 @@ function replaceKeys(
   const gone = old.keys.filter((_, index) => !wanted.includes(former[index]));
   const added = definition.keys.filter((_, index) => !former.includes(wanted[index]));
   dropKeys(session, schema, { ...old, keys: gone });
-  changeColumns();
   buildKeys(session, t, schema, { ...definition, keys: added });
 }
 
