@@ -21,22 +21,29 @@ let lastCommit = new AbortController();
  * in the way: the changes stay then, with the reason under its statement.
  */
 export async function commitEdits(set: ResultSet, handlers: EditHandlers): Promise<boolean> {
-  if (set.isCommitting || set.endCellEdit?.(true) === false) return false;
+  if (set.isCommitting || set.isOnItsWay) {
+    const text = "The changes in this result are still being applied. Stop that, or wait for it.";
+    void ui.showInformationMessage(text);
+    return false;
+  }
+  if (set.endCellEdit?.(true) === false) return false;
   if (!set.editing) return true;
   lastCommit.abort();
   lastCommit = new AbortController();
   const until = lastCommit.signal;
-  set.isCommitting = true;
+  const { editing } = set;
+  set.applying = editing;
   set.changed();
   let isUnknown = false;
   try {
-    const { editing } = set;
     const result = await handlers.onCommitChanges(set);
     if (!result) return false;
-    const { affectedRows, errors, numbers } = result;
+    const { affectedRows, errors, numbers = new Map() } = result;
     isUnknown = result.isUnknown ?? false;
     if (isUnknown) return false;
     if (errors.length > 0) {
+      // In place of the rows, they would take what is typed by now.
+      await set.cellEditOver?.();
       set.editing = { ...set.editing, errors, previewActive: true };
       return false;
     }
@@ -50,8 +57,8 @@ export async function commitEdits(set: ResultSet, handlers: EditHandlers): Promi
     return false;
   } finally {
     await set.followRows();
-    set.isCommitting = false;
     if (isUnknown) readAnew(set, handlers);
+    set.applying = undefined;
     set.changed();
   }
 }
@@ -81,11 +88,8 @@ export async function confirmCommitOrRollback(
   set: ResultSet,
   handlers: EditHandlers,
 ): Promise<boolean> {
-  if (set.isCommitting) {
-    const text = "The changes in this result are still being applied. Stop that, or wait for it.";
-    void ui.showInformationMessage(text);
-    return false;
-  }
+  // That says why not.
+  if (set.isCommitting) return commitEdits(set, handlers);
   if (set.endCellEdit?.(true) === false) return false;
   if (!set.hasEdits) return true;
   if (!set.editing) {

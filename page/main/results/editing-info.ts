@@ -1,7 +1,6 @@
 import { isDefaultCellValue, pluralize } from "../../base";
-import type { ColumnInfo, RowRecord } from "../../controls";
+import type { RowRecord } from "../../controls";
 import { areEqualValues } from "./grid/typed-values";
-import { newRow } from "./new-row";
 
 /** A changed field. The value is `defaultCellValue` where the column's default shall be taken. */
 export interface FieldChange {
@@ -17,13 +16,15 @@ export interface RowChange {
   changes: readonly FieldChange[];
   deleted: boolean;
   added: boolean;
-  /** In column order, as they were before the first change. */
+  /** In column order, as they were before the first change. New rows have a number of their own instead. */
   pkValues: readonly unknown[];
+  /** The new row itself: no page has it. */
+  row?: RowRecord;
 }
 
 /** The changes of a result set that are not yet applied. The functions below answer new ones. */
 export interface EditingInfo {
-  /** By position in the shown page, from 0. */
+  /** By position in the shown page, from 0. The numbers of new rows lie behind all of these. */
   rowChanges: ReadonlyMap<number, RowChange>;
   /** Why the last commit failed, by statement. */
   errors?: readonly string[];
@@ -71,23 +72,31 @@ export function addRow(
   editing: EditingInfo,
   rowIndex: number,
   changes: readonly FieldChange[],
+  row?: RowRecord,
 ): EditingInfo {
-  return withRows(editing, [[rowIndex, { ...unchanged([]), changes, added: true }]]);
+  const added = { ...unchanged([`+${rowIndex}`]), changes, added: true, row };
+  return withRows(editing, [[rowIndex, added]]);
 }
 
-/** The rows as the grid shows them: the stored ones with the changes in them, then the added ones. */
-export function withEdits(
-  rows: RowRecord[],
-  columns: readonly ColumnInfo[],
-  editing?: EditingInfo,
-): RowRecord[] {
+/** What is left when the others are applied or wait for their rows. Nothing when there are none. */
+export function newRowsOf(editing?: EditingInfo, applied = noEdits): EditingInfo | undefined {
+  const rows = [...(editing?.rowChanges ?? [])].filter(([rowIndex, { added }]) => {
+    return added && !applied.rowChanges.has(rowIndex);
+  });
+  return editing && rows.length > 0 ? { ...editing, rowChanges: new Map(rows) } : undefined;
+}
+
+/** The rows of a page with the changes in them. */
+export function withEdits(rows: RowRecord[], editing?: EditingInfo): RowRecord[] {
   for (const [rowIndex, { added, changes }] of editing?.rowChanges ?? []) {
-    if (added) rows[rowIndex] = newRow(columns);
-    for (const { field, value } of changes) {
-      if (!isDefaultCellValue(value)) rows[rowIndex][field] = value;
-    }
+    if (!added) writeChanges(rows[rowIndex], changes);
   }
   return rows;
+}
+
+export function writeChanges(row: RowRecord, changes: readonly FieldChange[]): RowRecord {
+  for (const { field, value } of changes) if (!isDefaultCellValue(value)) row[field] = value;
+  return row;
 }
 
 /** "Editing, 2 rows affected (4 fields changed, 1 row added)" */

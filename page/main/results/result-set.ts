@@ -1,5 +1,6 @@
 import type { ResultStoreName } from "../../app";
 import {
+  defaultCellValue,
   type End,
   isDefaultCellValue,
   MessageType,
@@ -10,14 +11,18 @@ import {
 } from "../../base";
 import type { ColumnInfo, RowRecord, Sorting, StatusInfo } from "../../controls";
 import {
+  addRow,
   type EditingInfo,
   type FieldChange,
+  newRowsOf,
   noEdits,
   recordEdit,
   toggleDeleted,
   withEdits,
+  writeChanges,
 } from "./editing-info";
 import { areEqualValues } from "./grid/typed-values";
+import { newRow } from "./new-row";
 import { type RowsView, StoredRows } from "./stored-rows";
 
 /** How a result came about: all that it takes to ask for another page of it, or for the same again. */
@@ -126,8 +131,8 @@ export class ResultSet {
 
   /** What the user has changed and not yet applied. None: not in edit mode. */
   editing?: EditingInfo;
-  /** The changes are on their way: no others until they have arrived. */
-  isCommitting = false;
+  /** The changes that are on their way to the table. */
+  applying?: EditingInfo;
   /** Its rows are on their way once more: what is changed now would meet others at its place. */
   isReading = false;
   /** The table may hold others by now, so that nothing is changed before they are read again. */
@@ -156,12 +161,13 @@ export class ResultSet {
   /** Resolves when nothing is being typed; nothing when that is so now. There while a grid is shown. */
   cellEditOver?: () => Promise<void> | undefined;
 
-  /** With the user's changes in them. Empty while no grid is shown. */
+  /** With the user's changes in them, and without new ones. Empty while no grid is shown. */
   rows: RowRecord[] = [];
 
   private readonly stored: StoredRows;
   /** Of rows that are on their way once more, and may come at other places. */
   private keyedChanges: KeyedChange[] = [];
+  private newRowCount = 0;
   private shownGrid = "";
 
   constructor(
@@ -184,6 +190,10 @@ export class ResultSet {
 
   get tabId(): string {
     return this.owner.tabId;
+  }
+
+  get isCommitting(): boolean {
+    return this.applying !== undefined;
   }
 
   /** The rows can be edited, once all are there. */
@@ -233,13 +243,14 @@ export class ResultSet {
   /** Gives a grid all rows: first those that have come, then those still to come. */
   attach(view: RowsView): End {
     const showRows: RowsView = (stored, replace) => {
-      const rows = replace ? withEdits(stored, this.columns, this.editing) : stored;
       if (replace) this.rows = [];
-      for (const row of rows) this.rows.push(row);
-      view(rows, replace);
+      for (const row of stored) this.rows.push(row);
+      if (!replace) return view(stored, false);
+      withEdits(this.rows, this.editing);
+      const changes = [...(this.editing?.rowChanges.values() ?? [])];
+      view([...this.rows, ...changes.flatMap(({ row }) => (row ? [row] : []))], true);
     };
-    // Edits are kept by the place of their row, and added rows stand behind all others. In sorted rows,
-    // later ones would push away what is in view.
+    // Edits are kept by the place of their row. In sorted rows, later ones would push away what is in view.
     const isWhole = this.editing !== undefined || this.sorting.length > 0;
     const atOnce = isWhole ? Number.POSITIVE_INFINITY : this.topRowIndex + 200;
     const detach = this.stored.attach(showRows, atOnce);
@@ -261,6 +272,26 @@ export class ResultSet {
     this.changed();
   }
 
+  /** Begins a row. It stands behind all others until it is applied, whatever becomes of these. */
+  addRow(): RowRecord {
+    const row = newRow(this.columns);
+    const changes = this.columns.map(({ field }) => ({ field, value: defaultCellValue }));
+    const rowIndex = shownRowLimit + this.newRowCount++;
+    this.edit((editing) => addRow(editing, rowIndex, changes, row));
+    return row;
+  }
+
+  /** The row that `editing` has changes for, while a grid is shown. */
+  rowAt(rowIndex: number): RowRecord {
+    return this.editing?.rowChanges.get(rowIndex)?.row ?? this.rows[rowIndex];
+  }
+
+  /** -1 when other rows have come in the place of this one. */
+  indexOf(row: RowRecord): number {
+    const changes = [...(this.editing?.rowChanges ?? [])];
+    return changes.find(([, change]) => change.row === row)?.[0] ?? this.rows.indexOf(row);
+  }
+
   /** Changes a row wherever it stands when all have come. */
   async editByKey(change: TitledValue, key: readonly TitledValue[]): Promise<void> {
     this.keyedChanges.push({ changes: [change], deleted: false, key });
@@ -280,13 +311,13 @@ export class ResultSet {
     for (const { added, changes, deleted, pkValues } of changed) {
       if (!added) this.keep(changes, pkValues, deleted);
     }
-    if (changed.length > 0) this.editing = undefined;
+    if (changed.length > 0) this.editing = newRowsOf(this.editing, this.applying);
   }
 
   /** Gives what was typed meanwhile to the rows that it was meant for, once all have come. */
   async followRows(): Promise<void> {
     while (this.keyedChanges.length > 0 && !this.isOutdated) {
-      const rows = withEdits((await this.readPackets()).flat(), this.columns, this.editing);
+      const rows = withEdits((await this.readPackets()).flat(), this.editing);
       for (const change of this.keyedChanges.splice(0)) this.follow(change, rows);
       await this.stored.showAgain();
     }
@@ -302,26 +333,26 @@ export class ResultSet {
   }
 
   /**
-   * Ends edit mode after the changes have become those of the table, which has given numbers to new rows. What
-   * was typed into these meanwhile is still to be applied.
+   * To be called when the changes have become those of the table, which has given numbers to new rows. What
+   * was typed into these meanwhile, and other new rows, are still to be applied.
    */
-  async keepEdits(
-    applied: EditingInfo,
-    numbers: ReadonlyMap<number, RowRecord> = new Map(),
-  ): Promise<void> {
+  async keepEdits(applied: EditingInfo, numbers: ReadonlyMap<number, RowRecord>): Promise<void> {
     const { columns, editing } = this;
-    this.editing = undefined;
-    for (const [rowIndex, number] of numbers) Object.assign(this.rows[rowIndex] ?? {}, number);
+    for (const [rowIndex, number] of numbers) Object.assign(this.rowAt(rowIndex) ?? {}, number);
+    this.editing = newRowsOf(editing, applied);
     this.keepPlaces?.();
     await this.stored.change((stored) => {
-      const rows = withEdits(stored, columns, applied);
-      for (const [rowIndex, number] of numbers) Object.assign(rows[rowIndex], number);
+      const rows = withEdits(stored, applied);
       for (const [rowIndex, { added, changes }] of applied.rowChanges) {
+        if (!added) continue;
+        const row = { ...writeChanges(newRow(columns), changes), ...numbers.get(rowIndex) };
+        rows[rowIndex] = row;
         const latest = editing?.rowChanges.get(rowIndex)?.changes ?? [];
         const later = latest.filter((change) => !changes.includes(change));
-        const key = this.keys.map(({ field }) => rows[rowIndex][field]);
-        if (added && later.length > 0) this.keep(later, key);
+        const key = this.keys.map(({ field }) => row[field]);
+        if (later.length > 0) this.keep(later, key);
       }
+      // It closes the gap before the new ones, too.
       return rows.filter((_, rowIndex) => !applied.rowChanges.get(rowIndex)?.deleted);
     });
     await this.stored.showAgain();

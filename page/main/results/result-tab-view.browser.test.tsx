@@ -98,6 +98,8 @@ const texts = () =>
     (row) => row.querySelectorAll(".tabulator-cell")[1].textContent,
   );
 
+const lastChange = () => [...set.editing!.rowChanges.values()].at(-1)!;
+
 /** Types into the cell and leaves the editor open. */
 async function type(name: string, text: string) {
   await cell(name).dblClick();
@@ -202,7 +204,7 @@ it("takes what is typed or pasted for the cell that has the focus, which a new r
   await expect.poll(focused).toBe("");
   await userEvent.keyboard("77{Enter}");
   await expect.element(cell("77")).toBeVisible();
-  expect(set.rows.map((row) => row[0])).toEqual([1, 2, 3, 4, 5, 77]);
+  expect(lastChange().row?.[0]).toBe(77);
   for (let count = 0; count < 2; count++) {
     (button("Add New Row").element() as HTMLElement).click();
     await new Promise(requestAnimationFrame);
@@ -222,7 +224,7 @@ it.each([
   await button("Add New Row").click();
   await cell("DEFAULT").last().dblClick();
   await userEvent.keyboard(keys);
-  expect(set.editing?.rowChanges.get(1)?.changes[1].value).toBe(value);
+  expect(lastChange().changes[1].value).toBe(value);
 });
 
 // The calendar tells of no choice when the day stands there already.
@@ -488,7 +490,8 @@ it("takes what is typed after a way to cells far beside the view, also in a new 
   await button("Add New Row").click();
   await expect.poll(() => document.activeElement?.ariaLabel).toBe("DEFAULT");
   await userEvent.keyboard("new{Enter}");
-  expect([set.rows[0][59], set.rows[1][0], set.rows[2][0]]).toEqual(["again", "first", "new"]);
+  const typed = [set.rows[0][59], set.rows[1][0], lastChange().row?.[0]];
+  expect(typed).toEqual(["again", "first", "new"]);
 });
 
 it("types into a cell that was scrolled out of view, and keeps a text there that it refuses", async () => {
@@ -601,8 +604,10 @@ it("leaves new rows last when they are applied, until the user sorts again", asy
     await button("Add New Row").click();
     await userEvent.keyboard(`{Tab}${name}{Enter}`);
   }
+  const numbers = new Map([...set.editing!.rowChanges.keys()].map((key) => [key, { 0: key }]));
+  onCommitChanges.mockResolvedValueOnce({ affectedRows: 3, errors: [], numbers });
   await userEvent.keyboard("{Control>}{Enter}{/Control}");
-  await expect.element(page.getByText("1 row updated")).toBeVisible();
+  await expect.element(page.getByText("3 rows updated")).toBeVisible();
   // The server has an order of its own.
   const read = (await set.readPackets()).flat().reverse();
   set.add({ rows: read.slice(0, 4) }, true);
@@ -632,7 +637,8 @@ it("keeps what is typed into new rows while they are applied", async () => {
     await userEvent.keyboard(`{Tab}${name}{Enter}`);
   }
   await userEvent.keyboard("{Control>}{Enter}{/Control}more{Enter}");
-  const numbers = new Map([5, 6].map((rowIndex) => [rowIndex, { 0: rowIndex + 1 }]));
+  const added = [...set.applying!.rowChanges.keys()];
+  const numbers = new Map(added.map((rowIndex, index) => [rowIndex, { 0: 6 + index }]));
   resolve({ affectedRows: 2, errors: [], numbers });
   const changes = [{ field: "1", value: "more", former: "row 7" }];
   await expect
@@ -644,17 +650,37 @@ it("keeps what is typed into new rows while they are applied", async () => {
 it.each([
   ["keys", () => userEvent.keyboard("{Tab}{Tab}{Tab}{Enter}")],
   ["the pointer", () => button("Add New Row").click()],
-])("adds a row that is asked for by %s while others are applied, behind these", async (_, ask) => {
+])("adds a row by %s while others are applied, which goes with the next ones", async (_, add) => {
   const { promise, resolve } = Promise.withResolvers<CommitResult>();
   onCommitChanges.mockReturnValueOnce(promise);
   await type("row 5", "last{Enter}{Control>}{Enter}{/Control}");
-  await ask();
+  await add();
   await userEvent.keyboard("7{Tab}ne");
   resolve({ affectedRows: 1, errors: [] });
-  await expect.poll(() => set.editing?.rowChanges.get(5)?.added).toBe(true);
-  await expect.element(cell("7")).toBeVisible();
   await userEvent.keyboard("xt{Enter}");
+  await expect.poll(() => onResultPageChange.mock.calls.length).toBe(1);
+
+  set.startReading();
+  set.add({ rows: (await set.readPackets()).flat(), executionInfo: { text: "OK" } }, true);
+  await set.readPackets();
+  set.isReading = false;
+  set.changed();
   await expect.poll(texts).toEqual(["row 1", "row 2", "row 3", "row 4", "last", "next"]);
+  await userEvent.keyboard("{Backspace}last{Enter}{Control>}{Enter}{/Control}");
+  const added = [...committed!.rowChanges.values()].map(({ changes }) => changes[1].value);
+  expect(added).toEqual(["last"]);
+});
+
+it("shows why changes were refused when the text is finished that is typed by then", async () => {
+  const { promise, resolve } = Promise.withResolvers<CommitResult>();
+  onCommitChanges.mockReturnValueOnce(promise);
+  await type("row 5", "last{Enter}{Control>}{Enter}{/Control}");
+  await button("Add New Row").click();
+  await userEvent.keyboard("7{Tab}ne");
+  resolve({ affectedRows: 0, errors: ["No."] });
+  await userEvent.keyboard("xt{Enter}");
+  await expect.element(page.getByText("No.")).toBeVisible();
+  expect(lastChange().changes.slice(0, 2)).toMatchObject([{ value: 7 }, { value: "next" }]);
 });
 
 it("shows the last row again, where the list was at its end, after a look at the statements", async () => {

@@ -264,7 +264,7 @@ export abstract class EditorDocument implements OpenDocument {
       if (work.isUncommitted && !isUncommitted) return "ask";
       const { backend } = connection;
       const readPackets = () => set.readPackets();
-      const edited = { ...set, readPackets, agreedRows };
+      const edited = { ...set, editing: set.applying, readPackets, agreedRows };
       return stoppable(backend, signal, () => applyEdits(connection, edited));
     };
     const result = await this.runner

@@ -83,6 +83,24 @@ it("lets the user go elsewhere while changes wait for others, and stop them", as
   free();
 });
 
+it("stores a row once that is added while others wait to be applied", async () => {
+  const { script, work } = await openScript(
+    "CREATE TABLE counted (id INTEGER PRIMARY KEY AUTO_INCREMENT); SELECT * FROM counted",
+  );
+  await script.runner.run(script.contexts.last);
+  const [set] = script.contexts.last.presentation.sets;
+  const { promise: busy, resolve: free } = Promise.withResolvers<void>();
+  void work.inTurn(() => busy);
+  set.addRow();
+  const applying = commitEdits(set, script.resultHandlers);
+  set.addRow();
+  free();
+  expect([await applying, set.editing?.rowChanges.size]).toEqual([true, 1]);
+  expect(await commitEdits(set, script.resultHandlers)).toBe(true);
+  const { rows } = (await connection.backend.execute("SELECT * FROM counted")) ?? {};
+  expect(rows).toEqual([[1], [2]]);
+});
+
 it("asks before changes go into a row that others have put in the place of the one that is seen", async () => {
   const text = "CREATE TABLE t (id INTEGER PRIMARY KEY, name); INSERT INTO t VALUES (1, 'a');";
   const { script } = await openScript(`${text} SELECT * FROM t`, "sql");

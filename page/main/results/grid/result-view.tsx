@@ -31,9 +31,8 @@ import {
   TreeGrid,
 } from "../../../controls";
 import { type ColumnKind, kindOf, kindOfValue } from "../../../controls/column-kinds";
-import { addRow, type RowChange, recordEdit, toggleDeleted } from "../editing-info";
+import { type RowChange, recordEdit, toggleDeleted } from "../editing-info";
 import { FieldEditor } from "../field-editor/field-editor";
-import { newRow } from "../new-row";
 import type { ResultSet } from "../result-set";
 import { canChange, type MenuTarget } from "./cell-commands";
 import { CellEditor } from "./cell-editor";
@@ -134,9 +133,7 @@ export class ResultView extends Component<ResultViewProperties> {
       // What is typed as a key can be that of another row, until it is applied.
       const values = this.changes.get(row)?.pkValues ?? this.keyFields.map((field) => row[field]);
       const isKnown = this.set.updatable && !values.some((value) => value instanceof ArrayBuffer);
-      // New rows have none of their own yet. Their values tell them apart.
-      const hasKey = values.some(Boolean);
-      return isKnown ? (hasKey ? values : ["+", ...Object.values(row)]).join("\0") : undefined;
+      return isKnown ? values.join("\0") : undefined;
     },
     places: () => {
       if (this.set.places?.sorting !== this.sortingText) this.set.places = undefined;
@@ -153,8 +150,6 @@ export class ResultView extends Component<ResultViewProperties> {
   private changes = new Map<RowRecord, RowChange>();
   private shownEditing = this.set.editing;
   private shownPage?: number;
-  /** Keys for a new row that is asked for while others are being applied: it comes behind them. */
-  private keysForRow?: string[];
   /** Of the longest figure so far that a column has been widened for, by field. */
   private readonly measuredLengths = new Map(
     Array.from(this.set.columnWidths, ([field, { longest }]) => [field, longest]),
@@ -177,8 +172,6 @@ export class ResultView extends Component<ResultViewProperties> {
 
   override componentDidUpdate(): void {
     this.refreshMarks();
-    // Once all that follows from applying has begun.
-    if (this.keysForRow) setTimeout(this.addWantedRow);
   }
 
   override componentWillUnmount(): void {
@@ -188,7 +181,7 @@ export class ResultView extends Component<ResultViewProperties> {
   }
 
   override render(): ReactNode {
-    const { isEditable, isOnItsWay, isOutdated, updatable } = this.set;
+    const { isEditable, isOnItsWay, updatable } = this.set;
     return (
       <div
         className="resultView"
@@ -213,9 +206,7 @@ export class ResultView extends Component<ResultViewProperties> {
             icon={IconGlyph.Add}
             tooltip="Add New Row"
             className="addRow"
-            disabled={isOutdated || !(isEditable || isOnItsWay)}
-            // While others are being applied, a cell would take what is meant for the new row.
-            focusOnClick
+            disabled={!(isEditable || isOnItsWay)}
             onClick={this.addRow}
           />
         )}
@@ -325,7 +316,7 @@ export class ResultView extends Component<ResultViewProperties> {
       if (longFields.includes(field) && !isChosen) column.setWidth(this.wideColumnWidth);
     }
     const index = editing?.selectedRowIndex;
-    const selected = index === undefined ? undefined : this.set.rows[index];
+    const selected = index === undefined ? undefined : this.set.rowAt(index);
     const place = selected && this.placeOf(selected);
     if (place) grid.selectRows([place]);
     const top = place ?? topRowIndex;
@@ -392,8 +383,8 @@ export class ResultView extends Component<ResultViewProperties> {
       title: column.title,
       value: column.field === field ? previous : row[column.field],
     }));
-    const rowIndex = this.set.rows.indexOf(row);
-    // New rows can have no key yet, but they keep their place until they are applied.
+    const rowIndex = this.set.indexOf(row);
+    // New rows have no key yet, but a number of their own until they are applied.
     const isAdded = this.set.editing?.rowChanges.get(rowIndex)?.added ?? false;
     if (rowIndex < 0 || (this.set.isOnItsWay && !isAdded)) {
       void this.set.editByKey({ title, value }, key);
@@ -411,36 +402,17 @@ export class ResultView extends Component<ResultViewProperties> {
     this.set.changed();
   }
 
-  /** Who has gone elsewhere meanwhile goes on there. */
-  private readonly addWantedRow = (): void => {
-    if (this.keysForRow && document.activeElement?.id === "addRowButton") void this.addRow();
-    else this.keysForRow = undefined;
-  };
-
   private readonly addRow = async (): Promise<void> => {
-    const { keysForRow = [] } = this;
-    this.keysForRow = this.set.isEditable ? undefined : keysForRow;
     // A text that was refused has the next keys.
-    if (this.keysForRow || !this.editor.end(true)) return;
-    const { columns, rows } = this.set;
+    if (!this.editor.end(true)) return;
     this.keepPlaces();
-    const row = newRow(columns);
-    const changes = columns.map(({ field }) => ({ field, value: defaultCellValue }));
-    rows.push(row);
-    this.set.edit((editing) => addRow(editing, rows.length - 1, changes));
+    const row = this.set.addRow();
     this.collectChanges();
     await this.gridRef.current?.addRow(row);
-    if (rows.length === 1) this.makeRoomForTexts();
+    if (this.set.rows.length === 0) this.makeRoomForTexts();
     await this.gridRef.current?.scrollToBottom();
     // What is typed next is meant for the new row.
     this.focusRow(row);
-    for (const text of keysForRow.join("").split(/(\t)/)) {
-      const cell = this.focusedCell;
-      const tab = new KeyboardEvent("keydown", { key: "Tab", bubbles: true, cancelable: true });
-      // What came behind the last cell has no place.
-      if (text === "\t" && document.activeElement?.dispatchEvent(tab)) return;
-      if (text.trim() && cell && this.editor.end(false)) this.editor.write(cell, text);
-    }
   };
 
   /** Until the user sorts them: the next keys are meant for the row that is seen next. */
@@ -467,9 +439,9 @@ export class ResultView extends Component<ResultViewProperties> {
   }
 
   private collectChanges(): void {
-    const { editing, rows } = this.set;
+    const { set } = this;
     this.changes = new Map(
-      Array.from(editing?.rowChanges ?? [], ([rowIndex, change]) => [rows[rowIndex], change]),
+      Array.from(set.editing?.rowChanges ?? [], ([index, change]) => [set.rowAt(index), change]),
     );
   }
 
@@ -546,12 +518,6 @@ export class ResultView extends Component<ResultViewProperties> {
   private readonly handleKeys = (event: KeyboardEvent): void => {
     const { onCommit, onDiscard } = this.props;
     const isCommand = isMac ? event.metaKey : event.ctrlKey;
-    const text = event.key === "Tab" && !event.shiftKey ? "\t" : event.key;
-    const isForRow = this.keysForRow && (event.target as Element).id === "addRowButton";
-    if (isForRow && text.length === 1 && !isCommand) {
-      event.preventDefault();
-      this.keysForRow?.push(text);
-    }
     const action = isCommand && { Enter: onCommit, Escape: onDiscard }[event.key];
     // Pressed once too often, the key for applying would run the whole script again.
     if (!action || !this.set.updatable) return;
@@ -613,10 +579,10 @@ export class ResultView extends Component<ResultViewProperties> {
       openEditor: () => void this.openFieldEditor(target),
       toggleDeleted: () => {
         const keys = this.set.columns.filter(({ inPK }) => inPK);
-        if (!this.set.isEditable || !rows.every((row) => this.set.rows.includes(row))) return;
         const toggled = rows.map((row) => {
-          return [this.set.rows.indexOf(row), keys.map(({ field }) => row[field])] as const;
+          return [this.set.indexOf(row), keys.map(({ field }) => row[field])] as const;
         });
+        if (!this.set.isEditable || toggled.some(([rowIndex]) => rowIndex < 0)) return;
         this.set.edit((editing) => toggleDeleted(editing, toggled));
       },
     };
