@@ -9,11 +9,8 @@ export function keepPlaces(grid: Tabulator, options: () => TreeGridOptions): voi
     const { places, rowKey } = options();
     const known = rows.length > 0 && places?.();
     if (!known) return rows;
-    const keys = rows.map((row) => rowKey?.(row.getData()));
-    // Where some cannot be told apart, the others would leave their places between them.
-    if (keys.includes(undefined)) return rows;
     const placeOf = new Map(
-      rows.map((row, index) => [row, known.get(keys[index]) ?? Number.MAX_SAFE_INTEGER]),
+      rows.map((row) => [row, known.get(rowKey?.(row.getData())) ?? Number.MAX_SAFE_INTEGER]),
     );
     return rows.sort((a, b) => placeOf.get(a)! - placeOf.get(b)!);
   }, behindSorting);

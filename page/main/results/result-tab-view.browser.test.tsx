@@ -620,11 +620,12 @@ it("leaves new rows last when they are applied, until the user sorts again", asy
   await expect.poll(texts).toEqual(asTyped.toSorted());
 });
 
-it("leaves rows in the order in which they come where some cannot be told apart", async () => {
+it("leaves rows where they are that have bytes as keys", async () => {
+  const keyed = rows(1, 5).map((row) => ({ ...row, 0: Uint8Array.of(0, row[0]).buffer }));
+  set.add({ rows: keyed, executionInfo: { text: "OK" } }, true);
+  await expect.poll(() => set.rows[0]?.[0]).toBeInstanceOf(ArrayBuffer);
   set.keepPlaces!();
-  const read = (await set.readPackets()).flat();
-  for (const row of read) row["1"] = `new ${row["1"]}`;
-  for (const row of read.slice(0, 4)) row["0"] = new ArrayBuffer(1);
+  const read = keyed.map((row) => ({ ...row, 1: `new ${row[1]}` })).reverse();
   set.add({ rows: read, executionInfo: { text: "OK" } }, true);
   await expect.poll(texts).toEqual([1, 2, 3, 4, 5].map((each) => `new row ${each}`));
 });

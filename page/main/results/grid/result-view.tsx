@@ -7,6 +7,7 @@ import {
 } from "react";
 import { Settings } from "../../../app";
 import {
+  bufferToBase64,
   DialogType,
   defaultCellValue,
   isDefaultCellValue,
@@ -132,8 +133,7 @@ export class ResultView extends Component<ResultViewProperties> {
     rowKey: (row: RowRecord) => {
       // What is typed as a key can be that of another row, until it is applied.
       const values = this.changes.get(row)?.pkValues ?? this.keyFields.map((field) => row[field]);
-      const isKnown = this.set.updatable && !values.some((value) => value instanceof ArrayBuffer);
-      return isKnown ? values.join("\0") : undefined;
+      return this.set.updatable ? values.map(keyText).join("\0") : undefined;
     },
     places: () => {
       if (this.set.places?.sorting !== this.sortingText) this.set.places = undefined;
@@ -602,6 +602,10 @@ export class ResultView extends Component<ResultViewProperties> {
     set(valueOfBytes(result.value!, typedKind(column, value), value));
   }
 }
+
+/** The beginning of bytes: a photo is as long as a book. */
+const keyText = (value: unknown) =>
+  value instanceof ArrayBuffer ? bufferToBase64(value.slice(0, 100)) : value;
 
 /** In pixels. */
 const cellPadding = 18;
