@@ -197,7 +197,7 @@ it("takes what is typed or pasted for the cell that has the focus, which a new r
   await userEvent.keyboard("{Escape}");
   // Over what was just written the browser pastes, which alone can bring that back.
   await userEvent.keyboard("just written{Control>}a{/Control}");
-  expect(paste("wrong")).toBe(true);
+  expect(paste("wrong\r\n")).toBe(true);
   await userEvent.keyboard("{Escape}");
   await button("Add New Row").click();
   const focused = () => document.activeElement?.closest("[role=gridcell]")?.textContent;

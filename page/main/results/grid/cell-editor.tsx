@@ -288,12 +288,12 @@ export class CellEditor {
   /** In place of the whole value, it begins a text like a letter does. */
   private handlePaste(event: ClipboardEvent, cell: CellComponent): void {
     const { edit } = this;
-    const text = event.clipboardData?.getData("text");
+    const text = event.clipboardData?.getData("text") ?? "";
     const isText = typeof (event.target as HTMLInputElement).selectionStart === "number";
     const isInText = edit && (edit.isWritten || isText) && String(getSelection()) !== edit.text;
     // Only what the browser inserts goes again with Ctrl+Z, and brings back what was written there.
-    const isOverText = edit?.isWritten && edit.text !== "" && text && !text.endsWith("\n");
-    if ((text && isInText) || isOverText) return;
+    const isOverText = edit?.isWritten && edit.text !== "" && text.startsWith(pastedText(text));
+    if (text && (isInText || isOverText)) return;
     // Without a text on the clipboard, the browser would only delete what is selected.
     event.preventDefault();
     if (!text) return;
