@@ -238,6 +238,8 @@ it("tells that no event runs where nothing schedules them", async () => {
     [MessageType.Info, expect.stringMatching(/^OK/)],
     [MessageType.Warning, expect.stringContaining("event_scheduler is DISABLED")],
   ]);
+  const tried = await run("CREATE EVENT weekly ON SCHEDULE EVERY 1 WEEK DO DO 1; SELECT 1");
+  expect(tried.block.presentation).toMatchObject({ currentSet: 0, sets: [{}] });
   // That would look like the reason.
   expect(texts((await run(event)).block)).toEqual([
     [MessageType.Error, expect.stringContaining("already exists")],

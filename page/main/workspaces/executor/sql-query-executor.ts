@@ -194,8 +194,9 @@ export class SqlQueryExecutor {
       throw failure;
     }
     if (notice) {
-      const { index } = request;
-      block.addText({ type: MessageType.Warning, index, content: notice, language: "ansi" });
+      const item = { type: MessageType.Warning, index: request.index, content: notice };
+      // Behind the rows of other statements, nobody would read it.
+      block.addText({ ...item, language: "ansi" }, { currentSet: 0 });
     }
     const { rights } = results;
     if (rights?.updatable && statement.table) {
