@@ -754,6 +754,20 @@ it("leaves the long lines of a dump as they are", async () => {
   await end();
 });
 
+it("goes on in a dump that was pasted, and hands the browser only what is near the caret", async () => {
+  const state = createEditorState("SELECT 1;\n", "ostra", { tabId: "test" });
+  const { editor, end } = await showEditor(state);
+  const dump = "INSERT INTO t VALUES (1, 'a'), (2, 'b');\n".repeat(30_000);
+  await userEvent.keyboard("{Control>}{End}{/Control}");
+  editor.current!.backend!.trigger("keyboard", "paste", { text: dump });
+  await userEvent.keyboard("(2)");
+  expect(state.model.getValue() === `SELECT 1;\n${dump}(2)`).toBe(true);
+  const { value } = document.activeElement as HTMLTextAreaElement;
+  expect(value).toMatch(/\(2, 'b'\);\n\(2\)$/);
+  expect(value.length).toBeLessThan(2000);
+  await end();
+});
+
 it("takes what is dictated as one piece, as it is, and undoes it as one", async () => {
   const state = createEditorState("", "ostra", { tabId: "test" });
   const { end } = await showEditor(state);

@@ -163,6 +163,8 @@ export class CodeEditor extends ComponentBase<CodeEditorProperties> {
       component.onMouseDown(this.goBesideGap),
       component.onDidFocusEditorText(this.followLanguage),
       component.onDidPaste(({ range }) => this.divideAt(range)),
+      // With a dump in it, a text has become a long one.
+      component.onDidPaste(() => this.followSettings()),
       this.model.onDidChangeContent(this.handleModelChange),
       ...followReadersOnly(component),
       followTabKey(component),

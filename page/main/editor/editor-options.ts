@@ -52,7 +52,6 @@ export function editorOptions(
   isTerminal: boolean,
 ): editor.IStandaloneEditorConstructionOptions {
   return {
-    accessibilitySupport: "on",
     readOnly: look.readonly,
     // Menus, hovers and suggestions may reach beyond a small editor.
     fixedOverflowWidgets: true,

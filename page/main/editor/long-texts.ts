@@ -22,6 +22,9 @@ export function marksOfText(
     },
     unicodeHighlight: { ambiguousCharacters: isShort, invisibleCharacters: isShort },
     defaultColorDecorators: isShort ? "auto" : "never",
+    // With each key, the browser would get all of the lines at the caret instead of what is near it.
+    editContext: isShort,
+    accessibilitySupport: isShort ? "on" : "auto",
   };
 }
 
