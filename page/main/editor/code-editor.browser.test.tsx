@@ -768,6 +768,22 @@ it("goes on in a dump that was pasted, and hands the browser only what is near t
   await end();
 });
 
+it("leaves the clipboard as it is where nothing is selected", async () => {
+  const { editor, end } = await showEditor(createEditorState("a\nb", "ostra", { tabId: "test" }));
+  const copied: (string | undefined)[] = [];
+  const note = (event: ClipboardEvent) =>
+    copied.push(event.defaultPrevented ? event.clipboardData?.getData("text/plain") : undefined);
+  addEventListener("copy", note);
+  addEventListener("cut", note);
+  editor.current!.focus();
+  const keys = "{Control>}cx{/Control}";
+  await userEvent.keyboard(`${keys}{Shift>}{ArrowRight}{/Shift}${keys}`);
+  removeEventListener("copy", note);
+  removeEventListener("cut", note);
+  expect(copied).toEqual(["a", "a"]);
+  await end();
+});
+
 it("takes what is dictated as one piece, as it is, and undoes it as one", async () => {
   const state = createEditorState("", "ostra", { tabId: "test" });
   const { end } = await showEditor(state);

@@ -186,6 +186,8 @@ export class CodeEditor extends ComponentBase<CodeEditorProperties> {
       requisitions.register("settingsChanged", this.followSettings),
     );
     this.lifetime.listen(this.hostRef.current!, "scroll", keepInPlace, { capture: true });
+    for (const act of ["copy", "cut"] as const)
+      this.lifetime.listen(this.hostRef.current!, act, this.keepClipboard, { capture: true });
     this.followHistory(component);
     for (const { code, path } of extraLibs) this.addOrUpdateExtraLib(code, path);
     if (this.contexts) this.showBlocks(component, this.contexts);
@@ -493,6 +495,13 @@ export class CodeEditor extends ComponentBase<CodeEditorProperties> {
     const above = { lineNumber: target.detail.afterLineNumber, column: 1 };
     if (!this.zones?.of(this.contexts?.contextFromPosition(above)))
       this.backend?.setPosition(target.position);
+  };
+
+  /** Where nothing is selected, the component would empty it. */
+  private readonly keepClipboard = (event: Event): void => {
+    const { backend } = this;
+    const isEmpty = backend?.getSelections()?.every((each) => each.isEmpty());
+    if (isEmpty && backend?.hasTextFocus()) event.stopPropagation();
   };
 
   /** Results stay in view when long lines are scrolled. */
