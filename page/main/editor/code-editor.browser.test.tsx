@@ -229,8 +229,8 @@ it("runs what was selected when the key was pressed", async () => {
   await end();
 });
 
-it("runs everything after all of something was replaced", async () => {
-  const state = createNotebook("SELECT 1;\nSELECT 2;");
+it("runs everything after all of something was replaced, or the lines that were selected", async () => {
+  const state = createNotebook("SELECT 1;\nSELECT 2;\nSELECT 3;");
   const ran: string[] = [];
   const { editor, end } = await showEditor(state, {
     onScriptExecution: async (block) => {
@@ -241,9 +241,15 @@ it("runs everything after all of something was replaced", async () => {
   await userEvent.keyboard("{Control>}h{/Control}");
   await userEvent.fill(page.getByRole("textbox", { name: "Find" }), "SELECT");
   await userEvent.fill(page.getByRole("textbox", { name: "Replace" }), "SELECT 1 +");
-  await userEvent.keyboard("{Control>}{Alt>}{Enter}{/Alt}{/Control}{Escape}");
+  const replaceAll = "{Control>}{Alt>}{Enter}{/Alt}{/Control}{Escape}";
+  await userEvent.keyboard(replaceAll);
   await editor.current!.run({});
-  expect(ran).toEqual(["SELECT 1 + 1", "SELECT 1 + 2"]);
+  expect(ran.splice(0)).toEqual(["SELECT 1 + 1", "SELECT 1 + 2", "SELECT 1 + 3"]);
+  const lines = { startLineNumber: 2, startColumn: 1, endLineNumber: 3, endColumn: 9 };
+  editor.current!.backend!.setSelection(lines);
+  await userEvent.keyboard(`{Control>}h{/Control}${replaceAll}`);
+  await editor.current!.run({});
+  expect(ran).toEqual(["SELECT 1 + 1 + 2", "SELECT 1 + 1 + 3"]);
   await end();
 });
 

@@ -102,8 +102,11 @@ function selectNothingReplaced(component: editor.ICodeEditor): void {
   const search = component.getContribution("editor.contrib.findController") as SearchContribution;
   const replaceAll = search.replaceAll.bind(search);
   search.replaceAll = () => {
+    // The search marks within a line. Several lines are what the user wants to run.
+    const { endLineNumber, startLineNumber } = component.getSelection()!;
     const isDone = replaceAll();
-    if (isDone) component.setPosition(component.getPosition()!);
+    if (isDone && startLineNumber === endLineNumber)
+      component.setPosition(component.getPosition()!);
     return isDone;
   };
 }
