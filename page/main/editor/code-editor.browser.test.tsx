@@ -245,11 +245,14 @@ it("runs everything after all of something was replaced, or the lines that were 
   await userEvent.keyboard(replaceAll);
   await editor.current!.run({});
   expect(ran.splice(0)).toEqual(["SELECT 1 + 1", "SELECT 1 + 2", "SELECT 1 + 3"]);
+  await userEvent.keyboard("{Control>}z{/Control}");
+  await editor.current!.run({});
+  expect(ran.splice(0)).toEqual(["SELECT 1", "SELECT 2", "SELECT 3"]);
   const lines = { startLineNumber: 2, startColumn: 1, endLineNumber: 3, endColumn: 9 };
   editor.current!.backend!.setSelection(lines);
   await userEvent.keyboard(`{Control>}h{/Control}${replaceAll}`);
   await editor.current!.run({});
-  expect(ran).toEqual(["SELECT 1 + 1 + 2", "SELECT 1 + 1 + 3"]);
+  expect(ran).toEqual(["SELECT 1 + 2", "SELECT 1 + 3"]);
   await end();
 });
 

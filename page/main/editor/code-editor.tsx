@@ -104,10 +104,9 @@ function selectNothingReplaced(component: editor.ICodeEditor): void {
   search.replaceAll = () => {
     // The search marks within a line. Several lines are what the user wants to run.
     const { endLineNumber, startLineNumber } = component.getSelection()!;
-    const isDone = replaceAll();
-    if (isDone && startLineNumber === endLineNumber)
-      component.setPosition(component.getPosition()!);
-    return isDone;
+    // Before, so that undoing it selects nothing either.
+    if (startLineNumber === endLineNumber) component.setPosition(component.getPosition()!);
+    return replaceAll();
   };
 }
 
