@@ -61,7 +61,7 @@ it.each([
   [
     "finishes its work behind the last output that is shown",
     "for (let n = 1; n <= 20000; n++) print(n);\nthrow new Error('end')",
-    /\n10000\nMore output is left outERROR: end .*$/,
+    /\n10000\nMore output is left out\nERROR: end .*$/,
   ],
   [
     "says nothing of output that is left out when all is there",
@@ -71,7 +71,7 @@ it.each([
   [
     "shows the last value also behind output that is left out",
     "for (let n = 1; n <= 20000; n++) print(n);\n'all: ' + 20000",
-    /\n10000\nMore output is left outall: 20000$/,
+    /\n10000\nMore output is left out\nall: 20000$/,
   ],
   [
     "leaves out the end of a text that would fill the window's memory",

@@ -206,7 +206,7 @@ export class ScriptRun {
     this.room = Math.max(room - Math.max(text.length, leastRoom), 0);
     this.timer ??= setTimeout(() => this.flush(), 50);
     this.hasLeftOut = room === 0 || text.length > room;
-    if (this.hasLeftOut) this.show(leftOut, MessageType.Warning);
+    if (this.hasLeftOut) this.show(`${leftOut}\n`, MessageType.Warning);
   }
 
   private flush(): void {
