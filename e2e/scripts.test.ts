@@ -39,3 +39,24 @@ it("keeps the notebook when a script brings its process down, and runs the next 
   await survivor.getByText("42", { exact: true }).waitFor();
   expect(await survivor.getByText("begun", { exact: true }).count()).toBe(1);
 });
+
+it("leaves behind all that a stopped loop has printed, before the next script runs", async ({
+  start,
+}) => {
+  const page = await start().page();
+  await openShop(page);
+  await addNotebook(page);
+  const run = async (text: string) => {
+    await page.keyboard.insertText(text);
+    await page.keyboard.press("Control+Enter");
+  };
+  await run("\\js");
+  await run("for (;;) print('again')");
+  await page.getByText("More output is left out").waitFor();
+  const frame = await page.locator("iframe[src*=workers]").elementHandle();
+  await page.getByRole("button", { name: "Stop", exact: true }).first().click();
+  await page.getByText("Stopped").waitFor();
+  expect(await frame!.evaluate((element) => element.isConnected)).toBe(false);
+  await run("40 + 2");
+  await page.getByText("42", { exact: true }).waitFor();
+});

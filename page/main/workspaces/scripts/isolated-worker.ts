@@ -1,17 +1,23 @@
 import { sleep } from "../../../base";
 
 /** The frame that workers start in. It has no origin, so the browser gives it a process of its own. */
-class WorkerFrame {
+export class WorkerFrame {
   private static current?: WorkerFrame;
 
   readonly loaded: Promise<Window>;
   /** When anything was last heard from there. */
   lastWord = 0;
+  scriptCount = 0;
   private readonly element = document.createElement("iframe");
 
   static get open(): WorkerFrame {
     WorkerFrame.current ??= new WorkerFrame();
     return WorkerFrame.current;
+  }
+
+  /** What a stopped loop has printed would keep the next script waiting there. */
+  static leave(): void {
+    if (WorkerFrame.current?.scriptCount === 0) WorkerFrame.current.remove();
   }
 
   private constructor() {
@@ -86,6 +92,7 @@ export class IsolatedWorker extends EventTarget {
     if (!this.watch) {
       // It has waited since the page began, perhaps in a frame that another script has brought down.
       if (this.frame.isGone) this.start();
+      this.frame.scriptCount++;
       this.watch = setInterval(this.check, timeBetweenChecks);
     }
     this.line.postMessage(data);
@@ -93,6 +100,7 @@ export class IsolatedWorker extends EventTarget {
 
   terminate(): void {
     this.isTerminated = true;
+    if (this.watch) this.frame.scriptCount--;
     clearInterval(this.watch);
     this.port.postMessage(undefined);
   }

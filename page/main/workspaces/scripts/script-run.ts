@@ -10,7 +10,7 @@ import { ScriptFile } from "../../editor/services/script-file";
 import { askLanguageWorker } from "../../editor/services/worker-requests";
 import { ExecutionWorkerPool } from "../../editor/workers";
 import { stoppable } from "../executor/stoppable";
-import { IsolatedWorker } from "./isolated-worker";
+import { IsolatedWorker, WorkerFrame } from "./isolated-worker";
 import { answerRestRequest } from "./rest-requests";
 import { scriptCode } from "./script-code";
 import { SqlRecords, SqlReplies } from "./sql-records";
@@ -22,6 +22,11 @@ class ScriptWorkerPool extends ExecutionWorkerPool<ScriptMessage> {
     // Before the build, its script is in many files, which a frame without origin cannot load.
     if (import.meta.env.DEV) return super.createNewWorker();
     return new IsolatedWorker(String(this.workerAddress)) as unknown as Worker;
+  }
+
+  override stopTask(taskId: number): void {
+    super.stopTask(taskId);
+    WorkerFrame.leave();
   }
 }
 
