@@ -1,8 +1,10 @@
 import { serverError } from "../errors";
 import { kept, shown } from "../pieces/stamps";
 import { mayDiffer, type Piece, quoteName, type Translation } from "../pieces/translation";
+import { readExpression } from "../reading/expressions";
 import type { Expression, Insert } from "../reading/syntax";
 import type { ColumnDefinition } from "../types/definitions";
+import { findNamed } from "../types/names";
 import {
   and,
   boundRows,
@@ -15,7 +17,7 @@ import {
   targetTable,
 } from "./changes";
 import { defaultOf, stored } from "./column-values";
-import { namesColumn } from "./expression-tree";
+import { columnsIn, namesColumn } from "./expression-tree";
 import { afterSteps, expression, workedOutBefore } from "./expressions";
 import { translateQuery } from "./queries";
 import { Scope } from "./scope";
@@ -219,7 +221,7 @@ function insertedRow(
   return `(${newRow(t, table, columns, given, value, number, isPlain).join(", ")})`;
 }
 
-/** The values of all columns. Those that are given come first, then fixed defaults, and further ones may name them. */
+/** The values of all columns. Those that are given come first, and each default after those that it names. */
 export function newRow(
   t: Translation,
   table: NewRowTarget,
@@ -256,15 +258,21 @@ export function newRow(
     });
   };
   for (const [index, column] of given.entries()) add(column, () => value(column, index, scope));
-  const isFixed = (column: ColumnDefinition) => column.default?.kind !== "expression";
-  const others = columns.filter((column) => !values.has(column));
-  for (const column of [...others.filter(isFixed), ...others.filter((one) => !isFixed(one))]) {
+  const others = new Set(columns.filter((column) => !values.has(column)));
+  const addDefault = (column: ColumnDefinition): void => {
+    if (!others.delete(column)) return;
+    if (column.default?.kind === "expression") {
+      const names = columnsIn(t.around.parse(column.default.expression, readExpression));
+      const needed = names.flatMap((path) => findNamed(columns, path.at(-1)!) ?? []);
+      for (const one of needed) addDefault(one);
+    }
     add(column, () =>
       column.autoIncrement
         ? nextNumber(t, table, column)
         : defaultOf(t, column, number, false, scope),
     );
-  }
+  };
+  for (const column of others) addDefault(column);
   const row = columns.map((column) => seen(t, table, column, values.get(column)!.sql));
   // SQLite works out a row from left to right.
   return row.map((sql, index) => (index === 0 ? afterSteps(steps, sql) : sql));

@@ -34,6 +34,7 @@ export function followColumns(
   formerNames = new Map<string, string>(),
   former: ReadonlySet<unknown> = new Set(),
 ): void {
+  const counting = definition.columns.find((column) => column.autoIncrement);
   const now = new Map(definition.columns.map(({ name }) => [nameKey(name), name]));
   const since = new Map([...formerNames].map(([name, before]) => [nameKey(before), name]));
   for (const { owner, part } of expressionsOf(definition)) {
@@ -44,6 +45,9 @@ export function followColumns(
       const [name, table = definition.name] = node.path.toReversed();
       const found = sameName(table, definition.name) && names.get(nameKey(name));
       if (!found) throw serverError("unknownColumn", node.path.join("."), owner);
+      if (found === counting?.name && "kind" in part) {
+        throw serverError("notSupported", `the AUTO_INCREMENT column ${found} in the ${owner}`);
+      }
       const isCalledSo = node.path.length === 1 && sameName(found, name);
       const edit = { start: node.nameStart!, end: node.nameEnd!, text: quotedName(found) };
       return isCalledSo ? [] : [edit];

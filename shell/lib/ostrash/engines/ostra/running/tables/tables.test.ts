@@ -146,6 +146,10 @@ it.each([
   ["DROP b, ADD b INT DEFAULT 0", "Unknown column 'b' in 'generated column twice'"],
   ["DROP b, DROP twice", "Unknown column 'b' in 'key ends'"],
   ["ADD c INT DEFAULT (d)", "Unknown column 'd' in 'default of c'"],
+  [
+    "ADD n INT KEY AUTO_INCREMENT, ADD c INT DEFAULT (n)",
+    "AUTO_INCREMENT column n in the default of c",
+  ],
   ["ADD CONSTRAINT few CHECK (a < 1), DROP CHECK few", "Check constraint 'few' is violated."],
 ])("refuses %s", (change, error) => {
   client.run(workingOut);
@@ -160,6 +164,7 @@ it.each([
   ["RENAME COLUMN a TO b, RENAME COLUMN b TO a", [1, 5, 10, 2], [null, null, null, null]],
   ["CHANGE a `a``c` INT DEFAULT 4 AFTER more", [5, 10, 2, 1], [null, null, 5, 4]],
   ["ADD c INT DEFAULT (b + a) FIRST", [6, 1, 5, 10, 2], [null, null, null, null, null]],
+  ["ADD c INT DEFAULT (more * 3) FIRST", [6, 1, 5, 10, 2], [null, null, null, null, null]],
 ])("works out the same from its columns after %s", (change, changed, added) => {
   client.run(workingOut);
   client.run("INSERT INTO t (a, b) VALUES (1, 5)");
