@@ -896,4 +896,8 @@ it("lets values and defaults name other columns of the new row", () => {
   END`);
   client.run("CALL add_named()");
   expect(client.value("SELECT gross FROM named WHERE id = 9")).toBe("10.00");
+  client.run("ALTER TABLE named MODIFY gross DECIMAL(8,2) DEFAULT (price * 2) FIRST");
+  client.run("INSERT INTO named VALUES (DEFAULT, 11, DEFAULT, DEFAULT, 3)");
+  const last = "SELECT gross, short = LEFT(code, 8) FROM named WHERE id = 11";
+  expect(client.rows(last)).toEqual([["6.00", 1]]);
 });

@@ -1,10 +1,8 @@
 import { serverError } from "../errors";
 import { kept, shown } from "../pieces/stamps";
 import { mayDiffer, type Piece, quoteName, type Translation } from "../pieces/translation";
-import { readExpression } from "../reading/expressions";
 import type { Expression, Insert } from "../reading/syntax";
 import type { ColumnDefinition } from "../types/definitions";
-import { findNamed } from "../types/names";
 import {
   and,
   boundRows,
@@ -17,7 +15,7 @@ import {
   targetTable,
 } from "./changes";
 import { defaultOf, stored } from "./column-values";
-import { columnsIn, namesColumn } from "./expression-tree";
+import { namesColumn } from "./expression-tree";
 import { afterSteps, expression, workedOutBefore } from "./expressions";
 import { translateQuery } from "./queries";
 import { Scope } from "./scope";
@@ -205,23 +203,25 @@ function insertedRow(
       throw serverError("generatedColumn", column.name, table.definition.name);
     }
   }
+  // DEFAULT alone says no more than a column that is left out.
+  const isSaid = (node: Expression) => node.kind !== "default" || node.path !== undefined;
+  const said = row.filter(isSaid);
   const value = (column: ColumnDefinition, index: number, scope: Scope) => {
-    const node = row[index];
+    const node = said[index];
     if (node.kind === "default") {
-      if (column.autoIncrement && !node.path) return nextNumber(t, table, column);
-      const source = node.path ? findColumn(table.definition, node.path.at(-1)!) : column;
-      return defaultOf(t, source, number, true, scope);
+      return defaultOf(t, findColumn(table.definition, node.path!.at(-1)!), number, true, scope);
     }
     const piece = expression(t, scope, node);
     return column.autoIncrement
       ? autoValue(t, table, column, piece)
       : stored(t, piece, column, number);
   };
-  const isPlain = !row.some(namesColumn);
-  return `(${newRow(t, table, columns, given, value, number, isPlain).join(", ")})`;
+  const columnsSaid = given.filter((_, index) => isSaid(row[index]));
+  const isPlain = !said.some(namesColumn);
+  return `(${newRow(t, table, columns, columnsSaid, value, number, isPlain).join(", ")})`;
 }
 
-/** The values of all columns. Those that are given come first, and each default after those that it names. */
+/** The values of all columns. Those that are given can name those before them, and all can name defaults. */
 export function newRow(
   t: Translation,
   table: NewRowTarget,
@@ -236,43 +236,47 @@ export function newRow(
   const areNamed = !isPlain || columns.some((column) => column.default?.kind === "expression");
   const values = new Map<ColumnDefinition, Piece>();
   const steps: string[] = [];
+  /** Answers what works the value out, unless another one that names the column has done so before. */
   const add = (column: ColumnDefinition, make: () => string) => {
-    if (!areNamed || column.autoIncrement) {
-      values.set(column, { sql: make() });
-      return;
-    }
-    const piece = t.telling((): Piece => ({ sql: make() }));
-    values.set(column, piece);
-    const { name, type } = column;
-    scope.aliases.set(name.toLowerCase(), {
-      type,
+    if (!areNamed || column.autoIncrement) return () => values.set(column, { sql: make() });
+    const name = column.name.toLowerCase();
+    const workOut = () => {
+      const known = values.get(column);
+      if (known) return known;
+      // No value can need itself.
+      scope.aliases.delete(name);
+      const piece = t.telling((): Piece => ({ sql: make() }));
+      values.set(column, piece);
+      scope.aliases.set(name, alias);
+      return piece;
+    };
+    const alias = {
+      type: column.type,
       get sql() {
+        const piece = workOut();
         // Worked out twice, it would warn twice or be another value.
         if (mayDiffer(piece) || piece.effects?.warns) {
           const { known, step } = workedOutBefore(t, piece);
           steps.push(step);
           Object.assign(piece, known, { effects: undefined });
         }
-        return shown(t, `(${piece.sql})`, type);
+        return shown(t, `(${piece.sql})`, column.type);
       },
-    });
+    };
+    scope.aliases.set(name, alias);
+    return workOut;
   };
-  for (const [index, column] of given.entries()) add(column, () => value(column, index, scope));
-  const others = new Set(columns.filter((column) => !values.has(column)));
-  const addDefault = (column: ColumnDefinition): void => {
-    if (!others.delete(column)) return;
-    if (column.default?.kind === "expression") {
-      const names = columnsIn(t.around.parse(column.default.expression, readExpression));
-      const needed = names.flatMap((path) => findNamed(columns, path.at(-1)!) ?? []);
-      for (const one of needed) addDefault(one);
-    }
-    add(column, () =>
-      column.autoIncrement
-        ? nextNumber(t, table, column)
-        : defaultOf(t, column, number, false, scope),
+  const defaults = columns
+    .filter((column) => !given.includes(column))
+    .map((column) =>
+      add(column, () =>
+        column.autoIncrement
+          ? nextNumber(t, table, column)
+          : defaultOf(t, column, number, false, scope),
+      ),
     );
-  };
-  for (const column of others) addDefault(column);
+  for (const [index, column] of given.entries()) add(column, () => value(column, index, scope))();
+  for (const workOut of defaults) workOut();
   const row = columns.map((column) => seen(t, table, column, values.get(column)!.sql));
   // SQLite works out a row from left to right.
   return row.map((sql, index) => (index === 0 ? afterSteps(steps, sql) : sql));
