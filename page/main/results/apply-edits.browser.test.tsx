@@ -324,6 +324,23 @@ it("changes no row that others have put in the place of the one that was seen", 
   await other.backend.closeSession();
 });
 
+it("changes rows of wide SQLite tables that only another program can sort", async () => {
+  const { backend } = sqlite;
+  const others = Array.from({ length: 1100 }, (_, index) => `c${index}`);
+  await backend.execute(`CREATE TABLE wide (id INTEGER PRIMARY KEY, a COLLATE NOCASE, ${others})`);
+  await backend.execute("INSERT INTO wide (id, a) VALUES (1, 'b')");
+  await backend.execute("PRAGMA writable_schema = ON");
+  await backend.execute(
+    "UPDATE sqlite_schema SET sql = replace(sql, 'NOCASE', 'german') WHERE name = 'wide'",
+  );
+  await backend.execute("PRAGMA writable_schema = OFF");
+  await expect(backend.execute("SELECT id FROM wide ORDER BY a")).rejects.toThrow("german");
+  const set = await shown(sqlite, "wide", "id");
+  const result = await applyEdits(sqlite, { ...set, editing: edit(noEdits, 1, "1", "c") });
+  expect(result).toMatchObject({ affectedRows: 1, errors: [] });
+  await backend.execute("DROP TABLE wide");
+});
+
 it("changes SQLite rows whose foreign key leads nowhere", async () => {
   await sqlite.backend.execute("CREATE TABLE lost (id INTEGER PRIMARY KEY, a REFERENCES nobody)");
   await sqlite.backend.execute("INSERT INTO lost VALUES (1, 1)");

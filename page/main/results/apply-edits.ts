@@ -120,8 +120,11 @@ async function findOtherRows(
     const row = rows[rowIndex];
     const seen = stored.filter(({ field }) => isLegible(row[field]));
     const place = `FROM ${fullTableName} ${whereClause(columns, pkValues, dialect)}`;
-    const isSeen = seen.map(({ title }) => ` AND ${quoteIdentifier(title)} IS ?`).join("");
-    const sql = `SELECT * ${place} AND NOT EXISTS (SELECT 1 ${place}${isSeen})`;
+    const names = seen.map(({ title }) => quoteIdentifier(title));
+    // Other programs have collations of their own, which are unknown here.
+    const isSeen = `(${names}) IS (${names.map(() => "? COLLATE BINARY")})`;
+    const asSeen = seen.length > 0 ? `${place} AND ${isSeen}` : place;
+    const sql = `SELECT * ${place} AND NOT EXISTS (SELECT 1 ${asSeen})`;
     const values = seen.map(({ field }) => row[field]);
     return readRows<unknown[]>(backend, sql, values);
   });
