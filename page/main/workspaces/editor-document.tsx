@@ -205,8 +205,9 @@ export abstract class EditorDocument implements OpenDocument {
     },
   };
 
-  /** What was typed into a grid is known to that grid alone. With a block, its results are to go. */
-  mayLeave = async (block?: ExecutionContext): Promise<boolean> => {
+  /** What was typed into a grid is known to that grid alone. The results of a block are to go, or all (true). */
+  mayLeave = async (going?: ExecutionContext | true): Promise<boolean> => {
+    const block = going === true ? undefined : going;
     const asked = block ? [block] : [...this.contexts];
     for (const set of asked.flatMap(({ presentation }) => presentation.sets)) {
       const { editing } = set;
@@ -216,9 +217,9 @@ export abstract class EditorDocument implements OpenDocument {
           ? set.endCellEdit?.(true) !== false
           : await confirmCommitOrRollback(set, this.resultHandlers);
       if (!mayLeave) return false;
-      // They were applied. Triggers, for example, can have changed more than was typed.
-      if (!block && editing && set.affectedRows !== undefined && set.origin.repeatable)
-        await this.resultHandlers.onResultPageChange(set, set.currentPage);
+      // They were applied. Triggers, for example, can have changed more than was typed. Nobody waits for that.
+      if (!going && editing && set.affectedRows !== undefined && set.origin.repeatable)
+        void this.resultHandlers.onResultPageChange(set, set.currentPage);
     }
     return true;
   };

@@ -191,15 +191,18 @@ it("knows what triggers have made of changes that were applied on the way to ano
   const [set] = script.contexts.last.presentation.sets;
   const change = (value: string) =>
     set.edit((editing) => recordEdit(editing, 0, { field: "1", value }, [1]));
-  vi.spyOn(DialogHost, "showDialog").mockResolvedValueOnce({
+  vi.spyOn(DialogHost, "showDialog").mockResolvedValue({
     closure: DialogResponseClosure.Accept,
   } as DialogResponse);
   change("b");
   expect(await script.mayLeave()).toBe(true);
+  // A slow query keeps nobody here.
+  expect(set.isReading).toBe(true);
+  await expect.poll(() => set.isReading).toBe(false);
   expect(await set.readPackets()).toEqual([[{ 0: 1, 1: "b", 2: 1 }]]);
   change("c");
-  // Without a question.
-  expect(await commitEdits(set, script.resultHandlers)).toBe(true);
+  // Without a question, also about a statement that still runs: who closes the tab has begun none.
+  expect([await script.mayLeave(true), script.status.isBusy]).toEqual([true, false]);
 });
 
 it("keeps a result closed whose next page was on its way", async () => {
