@@ -311,16 +311,15 @@ it("changes no row that others have put in the place of the one that was seen", 
   const refused = { affectedRows: 0, otherRows: '"1, new, 5"' };
   expect(await applyEdits(sqlite, again)).toMatchObject(refused);
   expect(sqlite.backend.session.inTransaction).toBe(false);
-  // Also what others write while the client waits for them, or while the user is being asked.
+  // Also what others write while the client waits for them.
   await other.backend.execute("BEGIN IMMEDIATE");
   await other.backend.execute("UPDATE goods SET price = 7 WHERE id = 1");
-  const agreed = applyEdits(sqlite, { ...again, agreedRows: refused.otherRows });
+  const waiting = applyEdits(sqlite, again);
   await other.backend.execute("COMMIT");
-  const { otherRows } = await agreed;
-  expect(otherRows).toBe('"1, new, 7"');
-  expect(await applyEdits(sqlite, { ...again, agreedRows: otherRows })).toMatchObject({
-    affectedRows: 1,
-  });
+  expect(await waiting).toMatchObject({ otherRows: '"1, new, 7"' });
+  // Who has agreed is not asked again, however often the row is written to.
+  await other.backend.execute("UPDATE goods SET price = 8 WHERE id = 1");
+  expect(await applyEdits(sqlite, { ...again, isAgreed: true })).toMatchObject({ affectedRows: 1 });
   await other.backend.closeSession();
 });
 

@@ -74,9 +74,9 @@ async function applyAll(
   let running = 0;
   const numbers = new Map<number, RowRecord>();
   try {
-    const isSqlite = details.dbType === DBType.Sqlite;
-    const otherRows = isSqlite ? await findOtherRows(backend, set, dialect) : undefined;
-    if (otherRows !== undefined && otherRows !== set.agreedRows) {
+    const isDoubtful = details.dbType === DBType.Sqlite && !set.isAgreed;
+    const otherRows = isDoubtful ? await findOtherRows(backend, set, dialect) : undefined;
+    if (otherRows !== undefined) {
       await undo(backend, isInTransaction, undefined);
       return { affectedRows: 0, errors: [], otherRows };
     }

@@ -23,8 +23,8 @@ export type EditedSet = Pick<
 > & {
   origin: Pick<Origin, "schema">;
   editing?: EditingInfo;
-  /** Other rows than he sees, which the user wants to change. */
-  agreedRows?: string;
+  /** The user was told that rows are no longer as he sees them, and wants to change them. */
+  isAgreed?: boolean;
 };
 
 /** The statements that apply the changes of a result set, in the order of its rows. */

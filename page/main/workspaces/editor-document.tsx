@@ -247,10 +247,13 @@ export abstract class EditorDocument implements OpenDocument {
     this.contexts.sqlMode = work.sqlMode;
   }
 
-  /** The user may have agreed to change other rows than he sees, and to commit his transaction with them. */
+  /**
+   * The user may have agreed to change other rows than he sees, and to commit his transaction with them. He is
+   * asked once: some rows are written to each second.
+   */
   private async commitChanges(
     set: ResultSet,
-    agreedRows?: string,
+    isAgreed = false,
     isAsked = false,
   ): Promise<CommitResult | undefined> {
     const { connection, work } = this.place.page;
@@ -265,7 +268,7 @@ export abstract class EditorDocument implements OpenDocument {
       if (work.isUncommitted && !isUncommitted) return "ask";
       const { backend } = connection;
       const readPackets = () => set.readPackets();
-      const edited = { ...set, editing: set.applying, readPackets, agreedRows };
+      const edited = { ...set, editing: set.applying, readPackets, isAgreed };
       return stoppable(backend, signal, () => applyEdits(connection, edited));
     };
     const result = await this.runner
@@ -273,11 +276,11 @@ export abstract class EditorDocument implements OpenDocument {
       .catch((error) => {
         throw new Error(statementError(error, 1).text);
       });
-    if (result === "ask") return this.commitChanges(set, agreedRows);
+    if (result === "ask") return this.commitChanges(set, isAgreed);
     if (result?.otherRows !== undefined) {
       const question = `A row that you have changed is by now: ${result.otherRows}. Apply your changes there?`;
       if ((await ui.confirm(question, "Apply", "Cancel")) !== "Apply") return undefined;
-      return this.commitChanges(set, result.otherRows, isUncommitted);
+      return this.commitChanges(set, true, isUncommitted);
     }
     if (result?.errors.length) {
       // The result tells of them, and can lie behind another one.
