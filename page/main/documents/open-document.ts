@@ -87,7 +87,7 @@ export interface OpenDocument {
   /** The page has a session again, after the backend had gone. */
   sessionIsBack?(): void;
   /** Asked before anything else takes its place on the screen. May ask the user. */
-  mayLeave?(isClosing?: true): Promise<boolean>;
+  mayLeave?(): Promise<boolean>;
   /** Called when its component has gone. */
   end?(): Promise<void>;
 }

@@ -205,21 +205,16 @@ export abstract class EditorDocument implements OpenDocument {
     },
   };
 
-  /** What was typed into a grid is known to that grid alone. The results of a block are to go, or all (true). */
-  mayLeave = async (going?: ExecutionContext | true): Promise<boolean> => {
-    const block = going === true ? undefined : going;
+  /** What was typed into a grid is known to that grid alone. With a block, its results are to go. */
+  mayLeave = async (block?: ExecutionContext): Promise<boolean> => {
     const asked = block ? [block] : [...this.contexts];
     for (const set of asked.flatMap(({ presentation }) => presentation.sets)) {
-      const { editing } = set;
       // Changes and rows that are on their way arrive wherever the user is.
       const mayLeave =
         !block && set.isOnItsWay
           ? set.endCellEdit?.(true) !== false
           : await confirmCommitOrRollback(set, this.resultHandlers);
       if (!mayLeave) return false;
-      // They were applied. Triggers, for example, can have changed more than was typed. Nobody waits for that.
-      if (!going && editing && set.affectedRows !== undefined && set.origin.repeatable)
-        void this.resultHandlers.onResultPageChange(set, set.currentPage);
     }
     return true;
   };
@@ -247,18 +242,11 @@ export abstract class EditorDocument implements OpenDocument {
     this.contexts.sqlMode = work.sqlMode;
   }
 
-  /**
-   * The user may have agreed to change other rows than he sees, and to commit his transaction with them. He is
-   * asked once: some rows are written to each second.
-   */
-  private async commitChanges(
-    set: ResultSet,
-    isAgreed = false,
-    isAsked = false,
-  ): Promise<CommitResult | undefined> {
+  /** Whoever has agreed to change other rows than he sees is asked no more: some are written to each second. */
+  private async commitChanges(set: ResultSet, isAgreed = false): Promise<CommitResult | undefined> {
     const { connection, work } = this.place.page;
     const { isUncommitted } = work;
-    if (isUncommitted && !isAsked) {
+    if (isUncommitted && !isAgreed) {
       const question =
         "Your open transaction will be committed together with these changes. Apply them now?";
       if ((await ui.confirm(question, "Apply", "Cancel")) !== "Apply") return undefined;
@@ -276,11 +264,11 @@ export abstract class EditorDocument implements OpenDocument {
       .catch((error) => {
         throw new Error(statementError(error, 1).text);
       });
-    if (result === "ask") return this.commitChanges(set, isAgreed);
+    if (result === "ask") return this.commitChanges(set);
     if (result?.otherRows !== undefined) {
       const question = `A row that you have changed is by now: ${result.otherRows}. Apply your changes there?`;
       if ((await ui.confirm(question, "Apply", "Cancel")) !== "Apply") return undefined;
-      return this.commitChanges(set, true, isUncommitted);
+      return this.commitChanges(set, true);
     }
     if (result?.errors.length) {
       // The result tells of them, and can lie behind another one.

@@ -2,7 +2,7 @@ import { afterEach, expect, it, vi } from "vitest";
 import { userEvent } from "vitest/browser";
 import { render } from "vitest-browser-react";
 import { DialogHost } from "../../app";
-import { DBType, type DialogResponse, DialogResponseClosure, ui } from "../../base";
+import { DBType, ui } from "../../base";
 import type { ConnectionEntryImpl } from "../connections/tree/connection-entry";
 import { commitEdits } from "../results/edit-questions";
 import { addRow, type EditingInfo, recordEdit } from "../results/editing-info";
@@ -178,31 +178,6 @@ it("asks before a result closes with changes whose rows are on their way again",
   expect(await script.mayLeave(script.contexts.last)).toBe(false);
   expect(asked).toHaveBeenCalledOnce();
   await expect.poll(() => set.editing?.rowChanges.size).toBe(1);
-});
-
-it("knows what triggers have made of changes that were applied on the way to another tab", async () => {
-  const { script } = await openScript(
-    `CREATE TABLE t (id INTEGER PRIMARY KEY, name, changes DEFAULT 0); INSERT INTO t (name) VALUES ('a');
-    CREATE TRIGGER counts AFTER UPDATE ON t BEGIN UPDATE t SET changes = changes + 1; END;
-    SELECT * FROM t`,
-    "sql",
-  );
-  await script.runner.run(script.contexts.last);
-  const [set] = script.contexts.last.presentation.sets;
-  const change = (value: string) =>
-    set.edit((editing) => recordEdit(editing, 0, { field: "1", value }, [1]));
-  vi.spyOn(DialogHost, "showDialog").mockResolvedValue({
-    closure: DialogResponseClosure.Accept,
-  } as DialogResponse);
-  change("b");
-  expect(await script.mayLeave()).toBe(true);
-  // A slow query keeps nobody here.
-  expect(set.isReading).toBe(true);
-  await expect.poll(() => set.isReading).toBe(false);
-  expect(await set.readPackets()).toEqual([[{ 0: 1, 1: "b", 2: 1 }]]);
-  change("c");
-  // Without a question, also about a statement that still runs: who closes the tab has begun none.
-  expect([await script.mayLeave(true), script.status.isBusy]).toEqual([true, false]);
 });
 
 it("keeps a result closed whose next page was on its way", async () => {
