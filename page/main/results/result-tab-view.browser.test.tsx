@@ -195,10 +195,14 @@ it("takes what is typed or pasted for the cell that has the focus, which a new r
   // With a picture on the clipboard the browser would delete the value.
   expect(paste("")).toBe(false);
   await userEvent.keyboard("{Escape}");
-  // Over what was just written the browser pastes, which alone can bring that back.
   await userEvent.keyboard("just written{Control>}a{/Control}");
-  expect(paste("wrong\r\n")).toBe(true);
-  await userEvent.keyboard("{Escape}");
+  paste("wrong\r\n");
+  await userEvent.keyboard("{Control>}z{/Control}{Home}");
+  paste("a < b,\nand \r\n");
+  await userEvent.keyboard("{Control>}z{/Control}");
+  paste("a <b> &amp; \r\n");
+  await userEvent.keyboard("{Enter}");
+  expect(set.rows[4][1]).toBe("a <b> &amp; just written");
   await button("Add New Row").click();
   const focused = () => document.activeElement?.closest("[role=gridcell]")?.textContent;
   await expect.poll(focused).toBe("");

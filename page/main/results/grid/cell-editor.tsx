@@ -280,25 +280,32 @@ export class CellEditor {
     // What a cell shows is no text, and with no letter left the browser would delete the field itself.
     const isEmpty = edit?.isWritten && edit.text === "";
     if (!edit || (isEmpty && inputType.startsWith("delete"))) event.preventDefault();
-    // Who writes over all of it begins anew.
-    if (edit?.isWritten && String(getSelection()) === edit.text) edit.isEntered = false;
+    this.noteWriting();
     if (!edit && inputType === "insertText" && data) this.write(cell, data);
   }
 
-  /** In place of the whole value, it begins a text like a letter does. */
-  private handlePaste(event: ClipboardEvent, cell: CellComponent): void {
+  /** Who writes over all of a text begins anew. */
+  private noteWriting(): void {
     const { edit } = this;
-    const text = event.clipboardData?.getData("text") ?? "";
-    const isText = typeof (event.target as HTMLInputElement).selectionStart === "number";
-    const isInText = edit && (edit.isWritten || isText) && String(getSelection()) !== edit.text;
-    // Only what the browser inserts goes again with Ctrl+Z, and brings back what was written there.
-    const isOverText = edit?.isWritten && edit.text !== "" && text.startsWith(pastedText(text));
-    if (text && (isInText || isOverText)) return;
-    // Without a text on the clipboard, the browser would only delete what is selected.
+    if (edit?.isWritten && String(getSelection()) === edit.text) edit.isEntered = false;
+  }
+
+  /** In a text it is inserted; elsewhere it begins one, as a letter does. */
+  private handlePaste(event: ClipboardEvent, cell: CellComponent): void {
+    // The browser would insert the line break that spreadsheets add, and delete what is selected for a picture.
     event.preventDefault();
+    const text = pastedText(event.clipboardData?.getData("text") ?? "");
     if (!text) return;
+    const isInText = typeof (event.target as HTMLInputElement).selectionStart === "number";
+    if (this.edit?.isWritten || isInText) {
+      this.noteWriting();
+      // Ctrl+Z takes it back. Inserted as a text, each line would become an element of its own.
+      const markup = text.replaceAll("&", "&amp;").replaceAll("<", "&lt;");
+      document.execCommand("insertHTML", false, markup);
+      return;
+    }
     this.end(false);
-    this.write(cell, pastedText(text));
+    this.write(cell, text);
   }
 
   private readonly handleScroll = ({ target }: Event): void => {
