@@ -1,6 +1,7 @@
 import { DialogHost } from "../../app";
-import { DialogResponseClosure, DialogType, errorText, ui } from "../../base";
+import { DialogResponseClosure, DialogType, errorText, ui, waitFor } from "../../base";
 import type { CommitResult } from "./apply-edits";
+import type { EditingInfo, RowChange } from "./editing-info";
 import type { ResultSet } from "./result-set";
 
 /** What the document does for the changes of its results. */
@@ -21,22 +22,27 @@ let lastCommit = new AbortController();
  * in the way: the changes stay then, with the reason under its statement.
  */
 export async function commitEdits(set: ResultSet, handlers: EditHandlers): Promise<boolean> {
-  if (set.isCommitting || set.isOnItsWay) {
-    const text = "The changes in this result are still being applied. Stop that, or wait for it.";
-    void ui.showInformationMessage(text);
-    return false;
-  }
   if (set.endCellEdit?.(true) === false) return false;
+  const asked = set.editing?.rowChanges;
+  // Rows that come again wait for who is typing, so they may be there in a moment.
+  const isThere = () => !set.isOnItsWay;
+  if (set.isCommitting || !(isThere() || (await waitFor(5000, isThere)))) return refuse();
   if (!set.editing) return true;
   lastCommit.abort();
   lastCommit = new AbortController();
   const until = lastCommit.signal;
-  const { editing } = set;
+  // A new row that was begun since then is not finished.
+  const isMeant = ([rowIndex, { added }]: [number, RowChange]) => !added || asked?.has(rowIndex);
+  const rowChanges = new Map([...set.editing.rowChanges].filter(isMeant));
+  const editing = { ...set.editing, rowChanges };
   set.applying = editing;
   set.changed();
   let isUnknown = false;
   try {
-    const result = await handlers.onCommitChanges(set);
+    const result = await handlers.onCommitChanges(set).finally(() => {
+      // Only rows are on their way from here on.
+      Object.assign(set, { applying: undefined, isReading: true });
+    });
     if (!result) return false;
     const { affectedRows, errors, numbers = new Map() } = result;
     isUnknown = result.isUnknown ?? false;
@@ -56,15 +62,20 @@ export async function commitEdits(set: ResultSet, handlers: EditHandlers): Promi
     void ui.showErrorMessage(`The changes could not be applied: ${errorText(error)}`, { until });
     return false;
   } finally {
+    set.changed();
     await set.followRows();
-    if (isUnknown) readAnew(set, handlers);
-    set.applying = undefined;
+    set.isReading = false;
+    if (isUnknown) readAnew(set, handlers, editing);
     set.changed();
   }
 }
 
 /** Applied once more without a look at the table, a new row could be there twice. */
-function readAnew(set: ResultSet, { onResultPageChange }: EditHandlers): void {
+function readAnew(
+  set: ResultSet,
+  { onResultPageChange }: EditHandlers,
+  applied: EditingInfo,
+): void {
   const { currentPage, origin } = set;
   const advice = origin.repeatable
     ? "The rows are read again, and what is not stored stays marked there. New rows do not: add them again if they are missing."
@@ -74,7 +85,7 @@ function readAnew(set: ResultSet, { onResultPageChange }: EditHandlers): void {
   );
   set.isOutdated = true;
   set.executionInfo = { text: "These rows may be out of date." };
-  set.detachEdits();
+  set.detachEdits(applied);
   if (origin.repeatable) {
     void onResultPageChange(set, currentPage);
   } else {
@@ -88,8 +99,7 @@ export async function confirmCommitOrRollback(
   set: ResultSet,
   handlers: EditHandlers,
 ): Promise<boolean> {
-  // That says why not.
-  if (set.isCommitting) return commitEdits(set, handlers);
+  if (set.isCommitting) return refuse();
   if (set.endCellEdit?.(true) === false) return false;
   if (!set.hasEdits) return true;
   if (!set.editing) {
@@ -111,6 +121,12 @@ export async function confirmCommitOrRollback(
   if (closure !== DialogResponseClosure.Decline) return false;
   await set.discardEdits();
   return true;
+}
+
+function refuse(): false {
+  const text = "This result is still waiting for the database. Stop that, or wait for it.";
+  void ui.showInformationMessage(text);
+  return false;
 }
 
 export async function confirmRollback(set: ResultSet): Promise<boolean> {

@@ -305,13 +305,13 @@ export class ResultSet {
     this.changed();
   }
 
-  /** Keeps changes of rows for when these come again. */
-  detachEdits(): void {
+  /** Keeps changes of rows for when these come again, and new rows but those that may be among them. */
+  detachEdits(applied?: EditingInfo): void {
     const changed = [...(this.editing?.rowChanges.values() ?? [])];
     for (const { added, changes, deleted, pkValues } of changed) {
       if (!added) this.keep(changes, pkValues, deleted);
     }
-    if (changed.length > 0) this.editing = newRowsOf(this.editing, this.applying);
+    if (changed.length > 0) this.editing = newRowsOf(this.editing, applied);
   }
 
   /** Gives what was typed meanwhile to the rows that it was meant for, once all have come. */
@@ -341,6 +341,7 @@ export class ResultSet {
     for (const [rowIndex, number] of numbers) Object.assign(this.rowAt(rowIndex) ?? {}, number);
     this.editing = newRowsOf(editing, applied);
     this.keepPlaces?.();
+    this.changed();
     await this.stored.change((stored) => {
       const rows = withEdits(stored, applied);
       for (const [rowIndex, { added, changes }] of applied.rowChanges) {

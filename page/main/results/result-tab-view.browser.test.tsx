@@ -47,8 +47,8 @@ let set: ResultSet;
 let draw: () => void;
 const onResultPageChange = vi.fn();
 let committed: EditingInfo | undefined;
-const onCommitChanges = vi.fn(async ({ editing }: ResultSet): Promise<CommitResult | undefined> => {
-  committed = editing;
+const onCommitChanges = vi.fn(async (edited: ResultSet): Promise<CommitResult | undefined> => {
+  committed = edited.applying;
   return { affectedRows: 1, errors: [] };
 });
 const onPreviewChanges = async (): Promise<EditStatement[]> => [
@@ -674,6 +674,21 @@ it.each([
   await userEvent.keyboard("{Backspace}last{Enter}{Control>}{Enter}{/Control}");
   const added = [...committed!.rowChanges.values()].map(({ changes }) => changes[1].value);
   expect(added).toEqual(["last"]);
+});
+
+it("applies a row as soon as the former ones are there, which wait for what is typed into it", async () => {
+  const { promise, resolve } = Promise.withResolvers<CommitResult>();
+  onCommitChanges.mockReturnValueOnce(promise);
+  await type("row 5", "last{Enter}{Control>}{Enter}{/Control}");
+  await button("Add New Row").click();
+  await userEvent.keyboard("7{Tab}ne");
+  resolve({ affectedRows: 1, errors: [] });
+  await expect.poll(() => set.isCommitting).toBe(false);
+  await userEvent.keyboard("xt{Control>}{Enter}{/Control}");
+  // This one has only been begun.
+  set.addRow();
+  const applied = () => [...(committed?.rowChanges.values() ?? [])].map(({ row }) => row?.[1]);
+  await expect.poll(applied).toEqual(["next"]);
 });
 
 it("shows why changes were refused when the text is finished that is typed by then", async () => {

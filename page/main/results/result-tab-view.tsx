@@ -302,8 +302,7 @@ export class ResultTabView extends Component<ResultTabViewProperties, ResultTabV
   }
 
   private async commitChanges(set: ResultSet): Promise<void> {
-    // What is being typed is taken. It can be applied when its row is there again.
-    if (set.endCellEdit?.(true) === false || !set.editing) return;
+    if (set.endCellEdit?.(true) === false || !(set.editing || set.hasEdits)) return;
     if (!(await commitEdits(set, this.props))) return;
     // What the server made of the values may look different.
     if (set.origin.repeatable) await this.props.onResultPageChange(set, set.currentPage);
