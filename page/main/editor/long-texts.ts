@@ -22,6 +22,8 @@ export function marksOfText(
     },
     unicodeHighlight: { ambiguousCharacters: isShort, invisibleCharacters: isShort },
     defaultColorDecorators: isShort ? "auto" : "never",
+    // With each key, the component would copy all of the line, back to front, to mark the brackets around it.
+    matchBrackets: isShort ? "always" : "never",
     // With each key, the browser would get all of the lines at the caret instead of what is near it.
     editContext: isShort,
     accessibilitySupport: isShort ? "on" : "auto",
