@@ -115,6 +115,13 @@ it("puts empty values of a type's whole length where a lenient statement has non
   client.run("SET sql_mode = DEFAULT");
 });
 
+it("begins a required ENUM with its first value", () => {
+  client.run("CREATE TABLE u (id INT, state ENUM('open', 'done') NOT NULL)");
+  client.run("INSERT INTO u (id) VALUES (1)");
+  client.run("INSERT INTO u VALUES (2, DEFAULT)");
+  expect(client.rows("SELECT state FROM u")).toEqual([["open"], ["open"]]);
+});
+
 it("chooses no more rows than it is asked to, whatever the columns are called", () => {
   client.run("CREATE TABLE numbers (rowid INT, _rowid_ INT, oid INT)");
   client.run("INSERT INTO numbers VALUES (1, 1, 1), (1, 1, 1)");

@@ -163,6 +163,8 @@ export function defaultOf(
   }
   if (given) return stored(t, { sql: "", constant: given.value }, column, row, false);
   if (column.nullable) return "NULL";
+  // A required ENUM begins with its first value.
+  if (familyOf(column.type) === "enum") return writeValue(emptyValue(column.type));
   const failure = serverError("noDefault", column.name);
   if ((t.around.strict && !t.lenient) || explicit) throw failure;
   t.around.warn(failure.message, failure.code);
