@@ -133,14 +133,17 @@ const posixClasses: Record<string, string> = {
   xdigit: "\\da-fA-F",
 };
 
-/** Writes out classes such as [:alpha:], and \w so that letters of all languages make words. */
+/** Writes out classes such as [:alpha:], and \w and \b so that letters of all languages make words. */
 function withClasses(pattern: string): string {
   const word = "\\p{L}\\p{M}\\p{Nd}_";
+  const edge = `(?<=[${word}])(?![${word}])|(?<![${word}])(?=[${word}])`;
   let isWithin = false;
   return pattern.replace(/\\.|\[:(\w+):\]|[[\]]/gs, (part, name) => {
     if (name) return posixClasses[name] ?? part;
     if (part === "\\w") return isWithin ? word : `[${word}]`;
     if (part === "\\W" && !isWithin) return `[^${word}]`;
+    if (part === "\\b" && !isWithin) return `(?:${edge})`;
+    if (part === "\\B" && !isWithin) return `(?!${edge})`;
     if (part.length === 1) {
       isWithin = part === "[";
     }

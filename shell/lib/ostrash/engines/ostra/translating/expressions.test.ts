@@ -49,6 +49,8 @@ describe("operators", () => {
     ["'50%' LIKE '50\\%' AND NOT '501' LIKE '50\\%'", 1],
     ["'a_c' LIKE 'a|_c' ESCAPE '|'", 1],
     ["'Ostra' REGEXP '^o.*A$'", 1],
+    ["REGEXP_REPLACE('Mira, Miraç, Émira', '\\\\bMira\\\\b', 'Lyra')", "Lyra, Miraç, Émira"],
+    ["REGEXP_REPLACE('Mira, Miraç', 'Mira\\\\B', 'Lyra')", "Mira, Lyraç"],
     ["5 NOT BETWEEN 6 AND 7", 1],
     ["(1, 2) IN ((3, 4), (1, 2))", 1],
     ["3 > ALL (SELECT 1 UNION SELECT 2)", 1],
