@@ -92,9 +92,11 @@ export class ColumnSet {
   private readonly forgetDrawnRows = (): void =>
     internalsOf(this.grid).columnManager.renderer?.clearVisRowCache?.();
 
-  private readonly handlePress = ({ target }: Event): void => {
-    if (!(target as Element).matches(".tabulator-col-resize-handle")) return;
+  private readonly handlePress = (event: Event): void => {
+    if (!(event.target as Element).matches(".tabulator-col-resize-handle")) return;
 
+    // The next keys are meant for the cell that has them.
+    event.preventDefault();
     this.isHeld = true;
     const release = () => {
       this.isHeld = false;

@@ -660,6 +660,17 @@ test("a column keeps its width when rows come while the user drags its edge", as
   expect(width).toBeGreaterThan(290);
 });
 
+test("the keys stay with a cell while the user drags the edge of a column", async () => {
+  const { host } = await show({ tableData: numbered(5), options: { hasCurrentCell: true } });
+  const cell = host.querySelector<HTMLElement>(".tabulator-cell")!;
+  await userEvent.click(cell);
+  expect(document.activeElement).toBe(cell);
+  const edge = host.querySelector<HTMLElement>(".tabulator-col-resize-handle")!;
+  await userEvent.dragAndDrop(edge, host, { targetPosition: { x: 300, y: 10 }, steps: 4 });
+  expect(cell.offsetWidth).toBeGreaterThan(290);
+  expect(document.activeElement).toBe(cell);
+});
+
 test("dates and times show what their format names", async () => {
   const outputFormat = "HH:mm:ss";
   const { host } = await show({
