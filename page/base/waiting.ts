@@ -15,6 +15,13 @@ export async function waitFor(timeout: number, condition: () => boolean): Promis
   return true;
 }
 
+/** Resolves when no key has been pressed for a while: what comes by itself would take those of somebody who types on. */
+export async function keysAtRest(): Promise<void> {
+  const key = () =>
+    new Promise((resolve) => addEventListener("keydown", resolve, { capture: true, once: true }));
+  while (await Promise.race([key(), sleep(700)]));
+}
+
 /** Fails with the error when the operation is not done in time; the operation itself goes on. */
 export function withTimeout<T>(
   operation: Promise<T>,

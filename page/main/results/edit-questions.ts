@@ -1,5 +1,5 @@
 import { DialogHost } from "../../app";
-import { DialogResponseClosure, DialogType, errorText, ui, waitFor } from "../../base";
+import { DialogResponseClosure, DialogType, errorText, keysAtRest, ui, waitFor } from "../../base";
 import type { CommitResult } from "./apply-edits";
 import type { EditingInfo, RowChange } from "./editing-info";
 import type { ResultSet } from "./result-set";
@@ -49,7 +49,7 @@ export async function commitEdits(set: ResultSet, handlers: EditHandlers): Promi
     if (isUnknown) return false;
     if (errors.length > 0) {
       // In place of the rows, they would take what is typed by now.
-      await set.cellEditOver?.();
+      await typingOver(set);
       set.editing = { ...set.editing, errors, previewActive: true };
       return false;
     }
@@ -68,6 +68,14 @@ export async function commitEdits(set: ResultSet, handlers: EditHandlers): Promi
     if (isUnknown) readAnew(set, handlers, editing);
     set.changed();
   }
+}
+
+/** Resolves when the user has finished the text of a cell, and begins no other one. */
+export async function typingOver(set: ResultSet): Promise<void> {
+  do {
+    await set.cellEditOver?.();
+    await keysAtRest();
+  } while (set.cellEditOver?.());
 }
 
 /** Applied once more without a look at the table, a new row could be there twice. */

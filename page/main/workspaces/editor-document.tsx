@@ -22,7 +22,7 @@ import { monaco } from "../editor/monaco";
 import { prepareLanguage } from "../editor/services/worker-requests";
 import { symbolsOf } from "../editor/symbols/dynamic-symbol-table";
 import { applyEdits, type CommitResult, readEditStatements } from "../results/apply-edits";
-import { confirmCommitOrRollback } from "../results/edit-questions";
+import { confirmCommitOrRollback, typingOver } from "../results/edit-questions";
 import type { ResultSet } from "../results/result-set";
 import type { ResultHandlers } from "../results/result-tab-view";
 import { editedFile } from "./edited-file";
@@ -266,6 +266,7 @@ export abstract class EditorDocument implements OpenDocument {
       });
     if (result === "ask") return this.commitChanges(set);
     if (result?.otherRows !== undefined) {
+      await typingOver(set);
       const question = `A row that you have changed is by now: ${result.otherRows}. Apply your changes there?`;
       if ((await ui.confirm(question, "Apply", "Cancel")) !== "Apply") return undefined;
       return this.commitChanges(set, true);
