@@ -148,6 +148,12 @@ describe.each([
         : { errors: [] };
       expect([...taken.errors, ...deleted.errors]).toEqual([]);
       // Nothing of it counts as changed by others.
+      const filled = await shown(connection, "taken", "id");
+      const emptied = filled.rows.reduce<EditingInfo>((editing, [id, former], index) => {
+        return recordEdit(editing, index, { field: "1", value: null, former }, [id]);
+      }, noEdits);
+      const written = await applyEdits(connection, { ...filled, editing: emptied });
+      expect(written).toMatchObject({ errors: [], numbers: new Map() });
       const latest = await shown(connection, "taken", "id");
       const all = toggleDeleted(
         noEdits,
@@ -321,6 +327,28 @@ it("changes no row that others have put in the place of the one that was seen", 
   await other.backend.execute("UPDATE goods SET price = 8 WHERE id = 1");
   expect(await applyEdits(sqlite, { ...again, isAgreed: true })).toMatchObject({ affectedRows: 1 });
   await other.backend.closeSession();
+});
+
+it("overwrites on a server only what the user has seen there", async () => {
+  const set = await goods(ostra);
+  await ostra.backend.execute("CREATE USER clerk");
+  await ostra.backend.execute("GRANT SELECT (id, name), UPDATE (name) ON goods TO clerk");
+  const options = { ...ostra.details.options, user: "clerk", schema: "edits" };
+  const clerk = await open(DBType.Ostra, options, "a clerk");
+  const change = (former: string, value: string, field = "1") => ({
+    ...set,
+    editing: recordEdit(noEdits, 0, { field, value, former }, [1]),
+  });
+  // The server writes values in its own way.
+  const price = change("10.0", "7", "2");
+  expect(await applyEdits(ostra, price)).toMatchObject({ affectedRows: 1 });
+  expect(await applyEdits(clerk, change("a", "his"))).toMatchObject({ affectedRows: 1 });
+  const late = change("a", "mine");
+  const refused = { affectedRows: 0, otherRows: '"1, his"' };
+  expect(await applyEdits(ostra, late)).toMatchObject(refused);
+  expect(ostra.backend.session.inTransaction).toBe(false);
+  expect(await applyEdits(ostra, { ...late, isAgreed: true })).toMatchObject({ affectedRows: 1 });
+  await clerk.backend.closeSession();
 });
 
 it("changes rows of wide SQLite tables that only another program can sort", async () => {

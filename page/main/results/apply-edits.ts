@@ -9,10 +9,11 @@ import {
   quoteIdentifier,
   sqliteTextLiteral,
 } from "../../base";
-import type { RowRecord } from "../../controls";
+import { convertRowsToObjects, type RowRecord } from "../../controls";
 import type { ShellInterfaceSqlEditor } from "../../messaging";
 import type { ConnectionEntryImpl } from "../connections/tree/connection-entry";
 import { type EditedSet, type EditStatement, editStatements } from "./edit-statements";
+import { areEqualValues } from "./grid/typed-values";
 import { type Dialect, whereClause } from "./statements";
 import { tableNameParts } from "./table-name";
 
@@ -74,11 +75,11 @@ async function applyAll(
   let running = 0;
   const numbers = new Map<number, RowRecord>();
   try {
-    const isDoubtful = details.dbType === DBType.Sqlite && !set.isAgreed;
-    const otherRows = isDoubtful ? await findOtherRows(backend, set, dialect) : undefined;
-    if (otherRows !== undefined) {
+    const findOthers = details.dbType === DBType.Sqlite ? findOtherRows : findOtherValues;
+    const others = set.isAgreed ? [] : await findOthers(backend, set, dialect);
+    if (others.length > 0) {
       await undo(backend, isInTransaction, undefined);
-      return { affectedRows: 0, errors: [], otherRows };
+      return { affectedRows: 0, errors: [], otherRows: describe(others) };
     }
     for (; running < statements.length; running++) {
       const { rowIndex } = statements[running];
@@ -110,11 +111,11 @@ async function findOtherRows(
   backend: ShellInterfaceSqlEditor,
   { columns, editing, fullTableName, readOnlyTitles, readPackets }: EditedSet,
   dialect: Dialect,
-): Promise<string | undefined> {
+): Promise<unknown[][]> {
   const changed = [...(editing?.rowChanges ?? [])].filter(([, { added }]) => !added);
   const stored = columns.filter(({ inPK, title }) => !inPK && !readOnlyTitles.includes(title));
   // Where all columns are the key, a row that is found is as it was.
-  if (changed.length === 0 || stored.length === 0) return undefined;
+  if (changed.length === 0 || stored.length === 0) return [];
   const rows = (await readPackets()).flat();
   const found = changed.map(([rowIndex, { pkValues }]) => {
     const row = rows[rowIndex];
@@ -129,8 +130,37 @@ async function findOtherRows(
     return readRows<unknown[]>(backend, sql, values);
   });
   // All at once: one after the other, a thousand rows would take twice as long to apply.
-  const others = (await Promise.all(found)).flat();
-  if (others.length === 0) return undefined;
+  return (await Promise.all(found)).flat();
+}
+
+/** On servers, several people write to one row: only the fields count that would be overwritten. */
+async function findOtherValues(
+  backend: ShellInterfaceSqlEditor,
+  set: EditedSet,
+  dialect: Dialect,
+): Promise<unknown[][]> {
+  const found = editStatements(set, dialect).map(async ({ place, rowIndex }) => {
+    const { changes } = set.editing!.rowChanges.get(rowIndex)!;
+    const formers = new Map(changes.map(({ field, former }) => [field, former]));
+    const seen = set.columns.filter(({ field }) => isLegible(formers.get(field)));
+    if (!place || seen.length === 0) return [];
+    const read = set.columns.filter((column) => column.inPK || seen.includes(column));
+    // Accounts may have no right to read more than they have seen, or to lock it.
+    const sql = `SELECT ${read.map(({ title }) => quoteIdentifier(title))} ${place}`;
+    const rows = await readRows<unknown[]>(backend, sql);
+    const [latest = {}] = convertRowsToObjects(read, rows);
+    const others = seen.filter(({ field }) => !areEqualValues(latest[field], formers.get(field)));
+    if (rows.length === 0 || others.length === 0) return [];
+    // A price that was typed as 5 is 5.00 there, which is not shown before it is read again.
+    const compared = others.map((column) => ({ ...column, inPK: true }));
+    const values = others.map(({ field }) => formers.get(field));
+    const asSeen = `FROM (${sql}) AS latest ${whereClause(compared, values, dialect)}`;
+    return (await readRows(backend, `SELECT 1 ${asSeen}`)).length > 0 ? [] : rows;
+  });
+  return (await Promise.all(found)).flat();
+}
+
+function describe(others: readonly unknown[][]): string {
   const text = others[0].filter((value) => typeof value !== "object").join(", ");
   const more = others.length > 1 ? ` (and ${pluralize("more row", others.length - 1)})` : "";
   return `"${text.slice(0, 200)}"${more}`;
@@ -138,7 +168,7 @@ async function findOtherRows(
 
 /** Nobody sees bytes, and letters that could not be read cannot be compared. */
 const isLegible = (value: unknown) =>
-  !(value instanceof ArrayBuffer) && !String(value).includes("\uFFFD");
+  value !== undefined && !(value instanceof ArrayBuffer) && !String(value).includes("\uFFFD");
 
 /** The statements that `applyEdits` would send now. */
 export async function readEditStatements(
