@@ -21,7 +21,7 @@ export interface CommitResult {
   affectedRows: number;
   /** The numbers that the database gave to new rows, by the position of these. */
   numbers?: ReadonlyMap<number, RowRecord>;
-  /** By statement. Nothing was changed when there are any. */
+  /** By the position of the row. Nothing was changed when there are any. */
   errors: readonly string[];
   /** The connection was lost before the answer to the commit came. */
   isUnknown?: boolean;
@@ -98,7 +98,7 @@ async function applyAll(
     // There is no statement that the failure of the commit itself could stand under.
     if (isCommit) throw error;
     const errors: string[] = [];
-    errors[running] = errorText(error);
+    errors[statements[running].rowIndex] = errorText(error);
     return { affectedRows: 0, errors };
   }
 }

@@ -48,9 +48,7 @@ export async function commitEdits(set: ResultSet, handlers: EditHandlers): Promi
     isUnknown = result.isUnknown ?? false;
     if (isUnknown) return false;
     if (errors.length > 0) {
-      // In place of the rows, they would take what is typed by now.
-      await typingOver(set);
-      set.editing = { ...set.editing, errors, previewActive: true };
+      void showRefusal(set, errors);
       return false;
     }
     await set.keepEdits(editing, numbers);
@@ -68,6 +66,14 @@ export async function commitEdits(set: ResultSet, handlers: EditHandlers): Promi
     if (isUnknown) readAnew(set, handlers, editing);
     set.changed();
   }
+}
+
+/** In place of the rows, the statements would take what is typed by now. */
+async function showRefusal(set: ResultSet, errors: readonly string[]): Promise<void> {
+  await typingOver(set);
+  // What was refused can have been discarded or applied since then.
+  if (!errors.some((_, rowIndex) => set.editing?.rowChanges.has(rowIndex))) return;
+  set.edit((editing) => ({ ...editing, errors, previewActive: true }));
 }
 
 /** Resolves when the user has finished the text of a cell, and begins no other one. */

@@ -26,7 +26,7 @@ export interface RowChange {
 export interface EditingInfo {
   /** By position in the shown page, from 0. The numbers of new rows lie behind all of these. */
   rowChanges: ReadonlyMap<number, RowChange>;
-  /** Why the last commit failed, by statement. */
+  /** Why the last commit failed, by the position of the row. */
   errors?: readonly string[];
   /** The statements are shown in place of the rows. */
   previewActive: boolean;

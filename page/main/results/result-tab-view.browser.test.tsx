@@ -16,6 +16,7 @@ import {
 import type { ColumnInfo } from "../../controls";
 import { requisitions } from "../../messaging";
 import type { CommitResult } from "./apply-edits";
+import { typingOver } from "./edit-questions";
 import type { EditStatement } from "./edit-statements";
 import type { EditingInfo } from "./editing-info";
 import { type ResultOwner, ResultSet } from "./result-set";
@@ -163,7 +164,7 @@ it("takes its word back that all is committed when the next changes are applied"
   await type("row 2", "new{Enter}{Control>}{Enter}{/Control}");
   await expect.poll(() => until?.aborted).toBe(false);
   onCommitChanges.mockResolvedValueOnce({ affectedRows: 0, errors: ["No."] });
-  await type("row 3", "other{Enter}{Control>}{Enter}{/Control}");
+  await type("row 1", "other{Enter}{Control>}{Enter}{/Control}");
   await expect.element(page.getByText("No.")).toBeVisible();
   expect(until?.aborted).toBe(true);
 });
@@ -694,13 +695,24 @@ it("applies a row as soon as the former ones are there, which wait for what is t
 it("shows why changes were refused when the text is finished that is typed by then", async () => {
   const { promise, resolve } = Promise.withResolvers<CommitResult>();
   onCommitChanges.mockReturnValueOnce(promise);
-  await type("row 5", "last{Enter}{Control>}{Enter}{/Control}");
+  await type("row 1", "last{Enter}{Control>}{Enter}{/Control}");
   await button("Add New Row").click();
   await userEvent.keyboard("7{Tab}ne");
   resolve({ affectedRows: 0, errors: ["No."] });
   await userEvent.keyboard("xt{Enter}");
   await expect.element(page.getByText("No.")).toBeVisible();
   expect(lastChange().changes.slice(0, 2)).toMatchObject([{ value: 7 }, { value: "next" }]);
+});
+
+it("applies once more, or discards, what was refused before it shows why", async () => {
+  onCommitChanges.mockResolvedValue({ affectedRows: 0, errors: ["No."] });
+  await type("row 1", "new{Enter}{Control>}{Enter}{/Control}");
+  await userEvent.keyboard("{Control>}{Enter}{/Control}");
+  await expect.poll(() => onCommitChanges.mock.calls.length).toBe(2);
+  await button("Discard Changes").click();
+  await typingOver(set);
+  await expect.element(cell("row 1")).toBeVisible();
+  expect(set.editing).toBeUndefined();
 });
 
 it("shows the last row again, where the list was at its end, after a look at the statements", async () => {

@@ -60,11 +60,8 @@ export class SQLPreview extends Component<SQLPreviewProperties, SQLPreviewState>
     );
   }
 
-  private readonly renderStatement = (
-    { rowIndex, sql }: EditStatement,
-    index: number,
-  ): ReactNode => {
-    const error = this.props.editing.errors?.[index];
+  private readonly renderStatement = ({ rowIndex, sql }: EditStatement): ReactNode => {
+    const error = this.props.editing.errors?.[rowIndex];
     const showRow = () => this.props.onStatementClick(rowIndex);
     return (
       <div key={rowIndex} className="statement">
