@@ -10,7 +10,6 @@ import { DBType } from "../page/base";
 import type { CdmEntry } from "../page/main/connections/tree/cdm-entry";
 import type { ConnectionEntryImpl } from "../page/main/connections/tree/connection-entry";
 import { SchemaEntry } from "../page/main/connections/tree/schema-objects";
-import type { ConnectionPage } from "../page/main/documents/open-document";
 import { SchemasSection } from "../page/main/side-bar/schemas-section";
 
 const words = ["customer", "invoice", "order", "payment", "product", "session", "stock", "visit"];
@@ -71,7 +70,7 @@ async function search([schemas, tables]: [number, number]): Promise<[number, num
   createRoot(host).render(
     <DocumentContext.Provider value={models as unknown as DocumentModels}>
       <SchemasSection
-        page={{ entry: { id: "page" }, connection } as ConnectionPage}
+        connection={connection}
         commands={new Map()}
         pageCommands={new Map()}
         track={(work) => work}
