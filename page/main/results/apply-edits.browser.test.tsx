@@ -376,6 +376,17 @@ it("changes SQLite rows whose foreign key leads nowhere", async () => {
   expect(result).toMatchObject({ affectedRows: 1, errors: [] });
 });
 
+it("applies the deletion of an SQLite row that a trigger only marks", async () => {
+  const set = await goods(sqlite);
+  await sqlite.backend.execute(
+    `CREATE TRIGGER marks BEFORE DELETE ON goods BEGIN
+      UPDATE goods SET price = 0 WHERE id = OLD.id; SELECT RAISE(IGNORE); END`,
+  );
+  const result = await applyEdits(sqlite, { ...set, editing: toggleDeleted(noEdits, [[0, [1]]]) });
+  expect(result.errors).toEqual([]);
+  expect((await shown(sqlite, "goods")).rows[0]).toEqual([1, "a", 0]);
+});
+
 it("overwrites no letters of a text that is not in UTF-8", async () => {
   await goods(sqlite);
   const latin = "CAST(X'4DFC6C6C6572' AS TEXT)";

@@ -13,7 +13,7 @@ import { tableNameParts } from "./table-name";
 export interface EditStatement {
   rowIndex: number;
   sql: string;
-  /** Where the row of an UPDATE is, for statements that read it: `FROM … WHERE …`. */
+  /** Where the row is, for statements that read it: `FROM … WHERE …`. New rows have none yet. */
   place?: string;
 }
 
@@ -45,8 +45,6 @@ function editStatement(
   if (added && deleted) return undefined;
   const { columns } = set;
   const table = tableName(set, dialect);
-  if (deleted) return { sql: deleteStatement(table, columns, pkValues, dialect) };
-
   const values = new Map(changes.map(({ field, value }) => [field, value]));
   if (added) {
     const writable = columns.filter(({ title }) => !set.readOnlyTitles.includes(title));
@@ -55,11 +53,10 @@ function editStatement(
     });
     return { sql: insertStatement(table, writable, row, dialect) };
   }
+  const place = `FROM ${table} ${whereClause(columns, pkValues, dialect)}`;
+  if (deleted) return { sql: deleteStatement(table, columns, pkValues, dialect), place };
   if (values.size === 0) return undefined;
-  return {
-    sql: updateStatement(table, columns, values, pkValues, dialect),
-    place: `FROM ${table} ${whereClause(columns, pkValues, dialect)}`,
-  };
+  return { sql: updateStatement(table, columns, values, pkValues, dialect), place };
 }
 
 /** As the query has named it, unless that means another table by now. */
