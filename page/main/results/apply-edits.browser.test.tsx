@@ -329,24 +329,35 @@ it("changes no row that others have put in the place of the one that was seen", 
   await other.backend.closeSession();
 });
 
-it("overwrites on a server only what the user has seen there", async () => {
+it("overwrites or deletes on a server only what the user has seen there", async () => {
+  const { backend } = ostra;
   const set = await goods(ostra);
-  await ostra.backend.execute("CREATE USER clerk");
-  await ostra.backend.execute("GRANT SELECT (id, name), UPDATE (name) ON goods TO clerk");
+  await backend.execute("CREATE USER clerk");
+  await backend.execute("GRANT SELECT (id, name), UPDATE (name) ON goods TO clerk");
   const options = { ...ostra.details.options, user: "clerk", schema: "edits" };
   const clerk = await open(DBType.Ostra, options, "a clerk");
-  const change = (former: string, value: string, field = "1") => ({
-    ...set,
-    editing: recordEdit(noEdits, 0, { field, value, former }, [1]),
-  });
   // The server writes values in its own way.
-  const price = change("10.0", "7", "2");
+  const typed = { ...set, readPackets: async () => [[{ 0: 1, 1: "a", 2: "10.0" }]] };
+  const price = { ...typed, editing: edit(noEdits, 1, "2", "7") };
   expect(await applyEdits(ostra, price)).toMatchObject({ affectedRows: 1 });
-  expect(await applyEdits(clerk, change("a", "his"))).toMatchObject({ affectedRows: 1 });
-  const late = change("a", "mine");
-  const refused = { affectedRows: 0, otherRows: '"1, his"' };
-  expect(await applyEdits(ostra, late)).toMatchObject(refused);
-  expect(ostra.backend.session.inTransaction).toBe(false);
+  const change = (value: string) => ({ ...set, editing: edit(noEdits, 1, "1", value) });
+  expect(await applyEdits(clerk, change("A"))).toMatchObject({ affectedRows: 1 });
+  const late = change("mine");
+  expect(await applyEdits(ostra, late)).toMatchObject({ affectedRows: 0, otherRows: '"1, A"' });
+  expect(backend.session.inTransaction).toBe(false);
+
+  // His own transaction goes on reading what was there when it began.
+  const latest = await shown(ostra, "goods", "id");
+  await backend.startTransaction();
+  await backend.execute("SELECT * FROM goods");
+  expect(await applyEdits(clerk, { ...change("his"), isAgreed: true })).toMatchObject({
+    affectedRows: 1,
+  });
+  const editing = toggleDeleted(noEdits, [[0, [1]]]);
+  expect(await applyEdits(ostra, { ...latest, editing })).toMatchObject({
+    otherRows: '"1, his, 7"',
+  });
+  await backend.rollbackTransaction();
   expect(await applyEdits(ostra, { ...late, isAgreed: true })).toMatchObject({ affectedRows: 1 });
   await clerk.backend.closeSession();
 });

@@ -10,6 +10,7 @@ import {
   sqliteTextLiteral,
 } from "../../base";
 import { convertRowsToObjects, type RowRecord } from "../../controls";
+import { kindOf } from "../../controls/column-kinds";
 import type { ShellInterfaceSqlEditor } from "../../messaging";
 import type { ConnectionEntryImpl } from "../connections/tree/connection-entry";
 import { type EditedSet, type EditStatement, editStatements } from "./edit-statements";
@@ -75,8 +76,7 @@ async function applyAll(
   let running = 0;
   const numbers = new Map<number, RowRecord>();
   try {
-    const findOthers = details.dbType === DBType.Sqlite ? findOtherRows : findOtherValues;
-    const others = set.isAgreed ? [] : await findOthers(backend, set, dialect);
+    const others = set.isAgreed ? [] : await findOthers(backend, set, statements, dialect);
     if (others.length > 0) {
       await undo(backend, isInTransaction, undefined);
       return { affectedRows: 0, errors: [], otherRows: describe(others) };
@@ -104,59 +104,47 @@ async function applyAll(
 }
 
 /**
- * The changed rows that are no longer as the user sees them. Others write to SQLite files, restore or replace
- * them, and give the keys of rows that are gone to their own.
+ * What stands by now in changed rows that others have written to. Others also replace SQLite files, and give the
+ * keys of rows that are gone to their own: all that the user saw counts there. On servers several people write to
+ * one row: only what would be lost counts, which is all of a row that is deleted.
  */
-async function findOtherRows(
+async function findOthers(
   backend: ShellInterfaceSqlEditor,
-  { columns, editing, fullTableName, readOnlyTitles, readPackets }: EditedSet,
+  { columns, editing, readOnlyTitles, readPackets }: EditedSet,
+  statements: readonly EditStatement[],
   dialect: Dialect,
 ): Promise<unknown[][]> {
-  const changed = [...(editing?.rowChanges ?? [])].filter(([, { added }]) => !added);
-  const stored = columns.filter(({ inPK, title }) => !inPK && !readOnlyTitles.includes(title));
-  // Where all columns are the key, a row that is found is as it was.
-  if (changed.length === 0 || stored.length === 0) return [];
+  const isServer = dialect.dbType === DBType.Ostra;
   const rows = (await readPackets()).flat();
-  const found = changed.map(([rowIndex, { pkValues }]) => {
+  const found = statements.map(async ({ place, rowIndex }) => {
+    if (!place) return [];
     const row = rows[rowIndex];
-    const seen = stored.filter(({ field }) => isLegible(row[field]));
-    const place = `FROM ${fullTableName} ${whereClause(columns, pkValues, dialect)}`;
-    const names = seen.map(({ title }) => quoteIdentifier(title));
-    // Other programs have collations of their own, which are unknown here.
-    const isSeen = `(${names}) IS (${names.map(() => "? COLLATE BINARY")})`;
-    const asSeen = seen.length > 0 ? `${place} AND ${isSeen}` : place;
-    const sql = `SELECT * ${place} AND NOT EXISTS (SELECT 1 ${asSeen})`;
-    const values = seen.map(({ field }) => row[field]);
-    return readRows<unknown[]>(backend, sql, values);
-  });
-  // All at once: one after the other, a thousand rows would take twice as long to apply.
-  return (await Promise.all(found)).flat();
-}
-
-/** On servers, several people write to one row: only the fields count that would be overwritten. */
-async function findOtherValues(
-  backend: ShellInterfaceSqlEditor,
-  set: EditedSet,
-  dialect: Dialect,
-): Promise<unknown[][]> {
-  const found = editStatements(set, dialect).map(async ({ place, rowIndex }) => {
-    const { changes } = set.editing!.rowChanges.get(rowIndex)!;
-    const formers = new Map(changes.map(({ field, former }) => [field, former]));
-    const seen = set.columns.filter(({ field }) => isLegible(formers.get(field)));
-    if (!place || seen.length === 0) return [];
-    const read = set.columns.filter((column) => column.inPK || seen.includes(column));
-    // Accounts may have no right to read more than they have seen, or to lock it.
-    const sql = `SELECT ${read.map(({ title }) => quoteIdentifier(title))} ${place}`;
-    const rows = await readRows<unknown[]>(backend, sql);
-    const [latest = {}] = convertRowsToObjects(read, rows);
-    const others = seen.filter(({ field }) => !areEqualValues(latest[field], formers.get(field)));
-    if (rows.length === 0 || others.length === 0) return [];
+    const { changes, deleted } = editing!.rowChanges.get(rowIndex)!;
+    const isLost = (field: string) => deleted || changes.some((change) => change.field === field);
+    const seen = columns
+      .filter(({ inPK, title }) => !inPK && !readOnlyTitles.includes(title))
+      .filter(({ field }) => isLegible(row[field]) && (!isServer || isLost(field)));
+    // Where all columns are the key, a row that is found is as it was.
+    if (seen.length === 0) return [];
+    // Accounts may have no right to read more than they have seen.
+    const read = columns.filter((column) => column.inPK || seen.includes(column));
+    const names = read.map(({ title }) => quoteIdentifier(title));
+    // Without a lock, a transaction goes on reading what was there when it began.
+    const sql = `SELECT ${names} ${place}${isServer ? " FOR SHARE" : ""}`;
+    const latest = await readRows<unknown[]>(backend, sql);
+    const [record = row] = convertRowsToObjects(read, latest);
+    const others = seen.filter(({ field }) => !areEqualValues(record[field], row[field]));
+    if (others.length === 0) return [];
     // A price that was typed as 5 is 5.00 there, which is not shown before it is read again.
     const compared = others.map((column) => ({ ...column, inPK: true }));
-    const values = others.map(({ field }) => formers.get(field));
+    const values = others.map(({ field }) => row[field]);
     const asSeen = `FROM (${sql}) AS latest ${whereClause(compared, values, dialect)}`;
-    return (await readRows(backend, `SELECT 1 ${asSeen}`)).length > 0 ? [] : rows;
+    const isText = others.some((column) => kindOf(column) === "text");
+    if (!isText && (await readRows(backend, `SELECT 1 ${asSeen}`)).length > 0) return [];
+    // What is not shown tells whose row it is.
+    return isServer ? latest : readRows<unknown[]>(backend, `SELECT * ${place}`);
   });
+  // All at once: one after the other, a thousand rows would take twice as long to apply.
   return (await Promise.all(found)).flat();
 }
 
