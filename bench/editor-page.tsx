@@ -42,7 +42,7 @@ const longScript = statement.repeat(2000);
 const handlers = {
   onResultPageChange: async () => {},
   onPreviewChanges: async () => [],
-  onCommitChanges: async () => ({ affectedRows: 0, errors: [] }),
+  onCommitChanges: async () => ({ affectedRows: 0 }),
 };
 
 let root: Root | undefined;

@@ -95,7 +95,7 @@ function ownView(host: HTMLElement) {
         onRemoveResult={nothing}
         onResultPageChange={async () => {}}
         onPreviewChanges={async () => []}
-        onCommitChanges={async () => ({ affectedRows: 0, errors: [] })}
+        onCommitChanges={async () => ({ affectedRows: 0 })}
       />,
     );
   let count = 0;

@@ -86,8 +86,8 @@ export interface OpenDocument {
   stop?(): void;
   /** The page has a session again, after the backend had gone. */
   sessionIsBack?(): void;
-  /** Asked before anything else takes its place on the screen. May ask the user. */
-  mayLeave?(): Promise<boolean>;
+  /** Asked before anything else takes its place on the screen, perhaps for good. May ask the user. */
+  mayLeave?(isClosing?: true): Promise<boolean>;
   /** Called when its component has gone. */
   end?(): Promise<void>;
 }

@@ -365,7 +365,7 @@ export class Workplace implements OpenTabs {
 
   private async mayLose(closing: Closing, what: Leaving): Promise<boolean> {
     const { shownId, tab } = this;
-    if (tab && closing.tabs.includes(tab) && (await tab.document.mayLeave?.()) === false)
+    if (tab && closing.tabs.includes(tab) && (await tab.document.mayLeave?.(true)) === false)
       return false;
     // Whoever saves a text and closes it at once loses nothing.
     if (lossesOf(closing).texts > 0)

@@ -5,7 +5,8 @@ import { convertRowsToObjects, generateColumnInfo } from "../../controls";
 import { ShellInterface, ShellInterfaceSqlEditor } from "../../messaging";
 import { signIn } from "../connections/testing/sign-in";
 import { applyEdits, readEditStatements } from "./apply-edits";
-import { addRow, type EditingInfo, noEdits, recordEdit, toggleDeleted } from "./editing-info";
+import { type EditingInfo, noEdits, type RowChange, withChanges } from "./editing-info";
+import type { RowId } from "./row-id";
 import { awkwardValues } from "./testing/awkward-values";
 
 type Connection = { backend: ShellInterfaceSqlEditor; details: ConnectionDetails };
@@ -47,10 +48,39 @@ async function shown({ backend, details }: Connection, name: string, ...keys: st
   const records = convertRowsToObjects(columns, result?.rows);
   const rows = records.map((row) => Object.values(row));
   const schema = details.dbType === DBType.Ostra ? "edits" : "";
-  const readPackets = async () => [records];
-  const origin = { schema };
-  return { columns, fullTableName, origin, readOnlyTitles: [], readPackets, rows };
+  const editing: EditingInfo = noEdits;
+  return { columns, editing, fullTableName, origin: { schema }, readOnlyTitles: [], rows };
 }
+
+type Shown = Awaited<ReturnType<typeof shown>>;
+
+const noChange = { changes: new Map<string, unknown>(), deleted: false, added: false };
+
+function change(set: Shown, id: RowId, changed: Partial<RowChange>): Shown {
+  const rowIndex = set.editing.rowChanges.size;
+  const former = set.editing.rowChanges.get(id) ?? { ...noChange, row: {}, rowIndex };
+  return { ...set, editing: withChanges(set.editing, [[id, { ...former, ...changed }]]) };
+}
+
+const rowsOf = ({ columns, rows }: Shown) =>
+  rows.map((values) =>
+    Object.fromEntries(columns.map(({ title }, index) => [title, values[index]])),
+  );
+
+/** Changes the row that has this number. */
+function edit(set: Shown, id: unknown, title: string, value: unknown): Shown {
+  const row = rowsOf(set).find((each) => each.id === id)!;
+  const { changes } = set.editing.rowChanges.get(String(id)) ?? noChange;
+  return change(set, String(id), { row, changes: new Map(changes).set(title, value) });
+}
+
+const add = (set: Shown, id: RowId, values: object) =>
+  change(set, id, { changes: new Map(Object.entries(values)), added: true });
+
+const remove = (set: Shown, isMeant = (_row: Record<string, unknown>) => true) =>
+  rowsOf(set)
+    .filter(isMeant)
+    .reduce<Shown>((latest, row) => change(latest, String(row.id), { row, deleted: true }), set);
 
 const readable = (value: unknown) =>
   value instanceof ArrayBuffer ? `bytes ${new Uint8Array(value).join()}` : value;
@@ -78,21 +108,15 @@ describe.each([
       await backend.execute(`CREATE TABLE \`odd \`\`name\` (id INTEGER, \`a\`\`b\` ${type})`);
       await backend.execute("INSERT INTO `odd ``name` VALUES (-1, NULL)");
       const set = await shown(connection, "odd `name", "id", "a`b");
-      const added = values.reduce<EditingInfo>((editing, value, id) => {
-        return addRow(editing, id, [
-          { field: "0", value: id },
-          { field: "1", value },
-        ]);
-      }, noEdits);
-      const inserted = await applyEdits(connection, { ...set, editing: added });
+      const added = values.reduce<Shown>(
+        (latest, value, id) => add(latest, `+${id}`, { id, "a`b": value }),
+        set,
+      );
+      const inserted = await applyEdits(connection, added);
       const [, ...rows] = (await shown(connection, "odd `name")).rows;
       expect(rows.map(([, value]) => readable(value))).toEqual(values.map(readable));
-      const editing = toggleDeleted(
-        noEdits,
-        rows.map((row, id) => [id, row]),
-      );
-      const deleted = await applyEdits(connection, { ...set, editing });
-      expect([...inserted.errors, ...deleted.errors]).toEqual([]);
+      const deleted = await applyEdits(connection, remove({ ...set, rows }));
+      expect([inserted.refusal, deleted.affectedRows]).toEqual([undefined, rows.length]);
     },
   );
 });
@@ -125,41 +149,25 @@ describe.each([
       const rows = [...given, "NULL"].map((literal, id) => `(${id}, ${literal})`);
       await backend.execute(`INSERT INTO given VALUES ${rows}`);
       const set = await shown(connection, "given", "id", "v");
-      const added = set.rows.reduce<EditingInfo>((editing, [id, value], index) => {
-        const changes = [
-          { field: "0", value: id },
-          { field: "1", value },
-        ];
-        return addRow(editing, index, changes);
-      }, noEdits);
-      const taken = await applyEdits(connection, {
+      const added = set.rows.reduce<Shown>((latest, [id, v]) => add(latest, `+${id}`, { id, v }), {
         ...set,
         fullTableName: "taken",
-        editing: added,
       });
+      const taken = await applyEdits(connection, added);
       expect(await content("taken")).toEqual(await content("given"));
       // Floats are no keys on a server, and neither are documents.
       const isKey = isSqlite || !/FLOAT|JSON/.test(type);
-      const keys = set.rows
-        .map((row, index) => [index, row] as const)
-        .filter(([, [, v]]) => isSqlite || v !== null);
-      const deleted = isKey
-        ? await applyEdits(connection, { ...set, editing: toggleDeleted(noEdits, keys) })
-        : { errors: [] };
-      expect([...taken.errors, ...deleted.errors]).toEqual([]);
+      const found = remove(set, ({ v }) => isSqlite || v !== null);
+      const deleted = isKey ? await applyEdits(connection, found) : undefined;
+      expect([taken.refusal, deleted?.refusal]).toEqual([undefined, undefined]);
+      if (deleted) expect(deleted.affectedRows).toBe(found.editing.rowChanges.size);
       // Nothing of it counts as changed by others.
       const filled = await shown(connection, "taken", "id");
-      const emptied = filled.rows.reduce<EditingInfo>((editing, [id, former], index) => {
-        return recordEdit(editing, index, { field: "1", value: null, former }, [id]);
-      }, noEdits);
-      const written = await applyEdits(connection, { ...filled, editing: emptied });
-      expect(written).toMatchObject({ errors: [], numbers: new Map() });
+      const emptied = filled.rows.reduce<Shown>((set, [id]) => edit(set, id, "v", null), filled);
+      const written = await applyEdits(connection, emptied);
+      expect(written).toEqual({ affectedRows: expect.any(Number), numbers: new Map() });
       const latest = await shown(connection, "taken", "id");
-      const all = toggleDeleted(
-        noEdits,
-        latest.rows.map(([id], index) => [index, [id]]),
-      );
-      const { affectedRows } = await applyEdits(connection, { ...latest, editing: all });
+      const { affectedRows } = await applyEdits(connection, remove(latest));
       expect(affectedRows).toBe(set.rows.length);
     },
   );
@@ -175,23 +183,15 @@ async function goods(connection: Connection) {
   return shown(connection, "goods", "id");
 }
 
-const edit = (editing: EditingInfo, id: number, field: string, value: unknown) =>
-  recordEdit(editing, id - 1, { field, value }, [id]);
-
 it.each(engines)("%s takes all kinds of changes at once", async (_, get) => {
   const connection = get();
   const set = await goods(connection);
-  let editing = edit(noEdits, 1, "0", 7);
-  editing = edit(editing, 1, "1", defaultCellValue);
-  editing = edit(editing, 2, "2", null);
-  editing = toggleDeleted(editing, [[2, [3]]]);
-  editing = addRow(editing, 3, [
-    { field: "0", value: 8 },
-    { field: "1", value: "new" },
-    { field: "2", value: defaultCellValue },
-  ]);
-  const result = await applyEdits(connection, { ...set, editing });
-  expect(result).toMatchObject({ affectedRows: 4, errors: [] });
+  let edited = edit(set, 1, "id", 7);
+  edited = edit(edited, 1, "name", defaultCellValue);
+  edited = edit(edited, 2, "price", null);
+  edited = remove(edited, ({ id }) => id === 3);
+  edited = add(edited, "+1", { id: 8, name: "new", price: defaultCellValue });
+  expect(await applyEdits(connection, edited)).toEqual({ affectedRows: 4, numbers: new Map() });
   const { rows } = await shown(connection, "goods");
   expect(rows.sort(([a], [b]) => Number(a) - Number(b))).toEqual([
     [2, "b", null],
@@ -208,35 +208,41 @@ it.each(engines)("%s tells the numbers that it gave to new rows", async (name, g
   );
   const set = await shown(connection, "counted", "id");
   set.columns[0].autoIncrement = true;
-  const editing = [defaultCellValue, 8, defaultCellValue].reduce<EditingInfo>(
-    (info, value, index) => addRow(info, index, [{ field: "0", value }]),
-    noEdits,
+  const added = [defaultCellValue, 8, defaultCellValue].reduce<Shown>(
+    (latest, id, index) => add(latest, `+${index}`, { id }),
+    set,
   );
-  const { numbers } = await applyEdits(connection, { ...set, editing });
+  const { numbers } = await applyEdits(connection, added);
   expect([...numbers!]).toEqual([
-    [0, { 0: 1 }],
-    [2, { 0: 9 }],
+    ["+0", { id: 1 }],
+    ["+2", { id: 9 }],
   ]);
 });
 
 it.each(engines)("%s is left as it was when one of the changes fails", async (_, get) => {
   const connection = get();
   const set = await goods(connection);
-  const first = edit(noEdits, 1, "2", 11);
-  const doubled = edit(edit(first, 2, "1", "c"), 3, "2", 33);
-  const clash = await applyEdits(connection, { ...set, editing: doubled });
-  expect(clash).toEqual({ affectedRows: 0, errors: [undefined, expect.stringMatching(/c|name/)] });
+  const first = edit(set, 1, "price", 11);
+  const doubled = edit(edit(first, 2, "name", "c"), 3, "price", 33);
+  const clash = await applyEdits(connection, doubled);
+  const refusal = { id: "2", reason: expect.stringMatching(/c|name/) };
+  expect(clash).toEqual({ affectedRows: 0, refusal });
 
   await connection.backend.execute("DELETE FROM goods WHERE id = 3");
-  const missing = await applyEdits(connection, { ...set, editing: edit(first, 3, "2", 5) });
-  expect(missing.errors[2]).toMatch("not found");
+  const missing = await applyEdits(connection, edit(first, 3, "price", 5));
+  expect(missing.refusal).toEqual({ id: "3", reason: expect.stringContaining("not found") });
+  // What is gone already is as it should be.
+  const gone = await applyEdits(
+    connection,
+    remove(first, ({ id }) => id === 3),
+  );
+  expect(gone).toEqual({ affectedRows: 1, numbers: new Map() });
 
   // The key of the result is not that of the table.
   await connection.backend.execute("UPDATE goods SET price = 10");
   const price = set.columns.map((column) => ({ ...column, inPK: column.title === "price" }));
-  const shared = recordEdit(noEdits, 0, { field: "2", value: 0 }, [10]);
-  const many = await applyEdits(connection, { ...set, columns: price, editing: shared });
-  expect(many.errors).toEqual(["This would change 2 rows instead of one."]);
+  const many = await applyEdits(connection, edit({ ...set, columns: price }, 1, "price", 0));
+  expect(many.refusal?.reason).toBe("This would change 2 rows instead of one.");
   expect((await shown(connection, "goods")).rows.map(([, , value]) => value)).toEqual([10, 10]);
 });
 
@@ -246,18 +252,18 @@ it.each(engines)("%s keeps the user's transaction when a change fails in it", as
   const set = await goods(connection);
   await backend.startTransaction();
   await backend.execute("UPDATE goods SET price = 1 WHERE id = 1");
-  const clash = edit(edit(noEdits, 2, "2", 2), 3, "1", "b");
-  expect((await applyEdits(connection, { ...set, editing: clash })).errors[2]).toBeDefined();
+  const clash = (seen: Shown) => edit(edit(seen, 2, "price", 2), 3, "name", "b");
+  expect((await applyEdits(connection, clash(set))).refusal?.id).toBe("3");
   const prices = async () => (await shown(connection, "goods")).rows.map(([, , price]) => price);
   expect(await prices()).toEqual([1, 20, 30]);
-  await applyEdits(connection, { ...set, editing: edit(noEdits, 2, "2", 2) });
+  await applyEdits(connection, edit(set, 2, "price", 2));
   await backend.execute("ROLLBACK").catch(() => {});
   expect(await prices()).toEqual([1, 2, 30]);
 
   // Of a transaction that the changes have begun themselves, nothing is left.
   await backend.setAutoCommit(false);
-  const latest = { ...(await shown(connection, "goods", "id")), editing: clash };
-  expect((await applyEdits(connection, latest)).errors[2]).toBeDefined();
+  const latest = await shown(connection, "goods", "id");
+  expect((await applyEdits(connection, clash(latest))).refusal?.id).toBe("3");
   expect(backend.session.inTransaction).toBe(false);
   await backend.setAutoCommit(true);
 });
@@ -265,14 +271,13 @@ it.each(engines)("%s keeps the user's transaction when a change fails in it", as
 it("doesn't let a lenient server cut what was typed", async () => {
   const set = await goods(ostra);
   await setMode("");
-  const editing = edit(noEdits, 1, "1", "longer than nine");
-  expect((await applyEdits(ostra, { ...set, editing })).errors).toHaveLength(1);
+  const cut = await applyEdits(ostra, edit(set, 1, "name", "longer than nine"));
+  expect(cut.refusal).toBeDefined();
   expect((await shown(ostra, "goods")).rows[0][1]).toBe("a");
 });
 
 it("reaches the table that was shown after another schema became the current one", async () => {
-  const editing = edit(noEdits, 1, "2", 11);
-  const set = { ...(await goods(ostra)), editing };
+  const set = edit(await goods(ostra), 1, "price", 11);
   const preview = async () => (await readEditStatements(ostra, set))[0].sql;
   expect(await preview()).toMatch(/^UPDATE `goods` /);
   await ostra.backend.execute("USE shop");
@@ -291,8 +296,7 @@ it.each([
     `CREATE TABLE kinds (id INTEGER PRIMARY KEY, name, active, kind DEFAULT ${expression})`,
   );
   await sqlite.backend.execute("INSERT INTO kinds VALUES (1, 'Ann', 1, 'x')");
-  const editing = edit(noEdits, 1, "3", defaultCellValue);
-  await applyEdits(sqlite, { ...(await shown(sqlite, "kinds", "id")), editing });
+  await applyEdits(sqlite, edit(await shown(sqlite, "kinds", "id"), 1, "kind", defaultCellValue));
   expect((await shown(sqlite, "kinds")).rows).toEqual([[1, "Ann", 1, value]]);
 });
 
@@ -300,18 +304,17 @@ it("keeps SQLite's foreign keys while it applies changes, and no longer", async 
   const set = await goods(sqlite);
   await sqlite.backend.execute("CREATE TABLE prices (good REFERENCES goods)");
   await sqlite.backend.execute("INSERT INTO prices VALUES (1)");
-  const editing = edit(noEdits, 1, "0", 5);
-  expect((await applyEdits(sqlite, { ...set, editing })).errors).toHaveLength(1);
+  expect((await applyEdits(sqlite, edit(set, 1, "id", 5))).refusal).toBeDefined();
   expect((await sqlite.backend.execute("DELETE FROM goods"))?.rowsAffected).toBe(3);
   await sqlite.backend.execute("DROP TABLE prices");
 });
 
 it("changes no row that others have put in the place of the one that was seen", async () => {
   const other = await open(DBType.Sqlite, sqlite.details.options, "another program");
-  const seen = { ...(await goods(sqlite)), editing: edit(noEdits, 1, "2", 5) };
+  const seen = edit(await goods(sqlite), 1, "price", 5);
   await other.backend.execute("UPDATE goods SET price = 7 WHERE id = 2");
   expect(await applyEdits(sqlite, seen)).toMatchObject({ affectedRows: 1 });
-  const again = { ...(await shown(sqlite, "goods", "id")), editing: edit(noEdits, 1, "2", 6) };
+  const again = edit(await shown(sqlite, "goods", "id"), 1, "price", 6);
   await other.backend.execute("DELETE FROM goods WHERE id = 1");
   await other.backend.execute("INSERT INTO goods VALUES (1, 'new', 5)");
   const refused = { affectedRows: 0, otherRows: '"1, new, 5"' };
@@ -337,10 +340,9 @@ it("overwrites or deletes on a server only what the user has seen there", async 
   const options = { ...ostra.details.options, user: "clerk", schema: "edits" };
   const clerk = await open(DBType.Ostra, options, "a clerk");
   // The server writes values in its own way.
-  const typed = { ...set, readPackets: async () => [[{ 0: 1, 1: "a", 2: "10.0" }]] };
-  const price = { ...typed, editing: edit(noEdits, 1, "2", "7") };
+  const price = edit({ ...set, rows: [[1, "a", "10.0"]] }, 1, "price", "7");
   expect(await applyEdits(ostra, price)).toMatchObject({ affectedRows: 1 });
-  const change = (value: string) => ({ ...set, editing: edit(noEdits, 1, "1", value) });
+  const change = (value: string) => edit(set, 1, "name", value);
   expect(await applyEdits(clerk, change("A"))).toMatchObject({ affectedRows: 1 });
   const late = change("mine");
   expect(await applyEdits(ostra, late)).toMatchObject({ affectedRows: 0, otherRows: '"1, A"' });
@@ -353,8 +355,12 @@ it("overwrites or deletes on a server only what the user has seen there", async 
   expect(await applyEdits(clerk, { ...change("his"), isAgreed: true })).toMatchObject({
     affectedRows: 1,
   });
-  const editing = toggleDeleted(noEdits, [[0, [1]]]);
-  expect(await applyEdits(ostra, { ...latest, editing })).toMatchObject({
+  expect(
+    await applyEdits(
+      ostra,
+      remove(latest, ({ id }) => id === 1),
+    ),
+  ).toMatchObject({
     otherRows: '"1, his, 7"',
   });
   await backend.rollbackTransaction();
@@ -374,8 +380,8 @@ it("changes rows of wide SQLite tables that only another program can sort", asyn
   await backend.execute("PRAGMA writable_schema = OFF");
   await expect(backend.execute("SELECT id FROM wide ORDER BY a")).rejects.toThrow("german");
   const set = await shown(sqlite, "wide", "id");
-  const result = await applyEdits(sqlite, { ...set, editing: edit(noEdits, 1, "1", "c") });
-  expect(result).toMatchObject({ affectedRows: 1, errors: [] });
+  const result = await applyEdits(sqlite, edit(set, 1, "a", "c"));
+  expect(result).toEqual({ affectedRows: 1, numbers: new Map() });
   await backend.execute("DROP TABLE wide");
 });
 
@@ -383,8 +389,8 @@ it("changes SQLite rows whose foreign key leads nowhere", async () => {
   await sqlite.backend.execute("CREATE TABLE lost (id INTEGER PRIMARY KEY, a REFERENCES nobody)");
   await sqlite.backend.execute("INSERT INTO lost VALUES (1, 1)");
   const set = await shown(sqlite, "lost", "id");
-  const result = await applyEdits(sqlite, { ...set, editing: edit(noEdits, 1, "1", 2) });
-  expect(result).toMatchObject({ affectedRows: 1, errors: [] });
+  const result = await applyEdits(sqlite, edit(set, 1, "a", 2));
+  expect(result).toEqual({ affectedRows: 1, numbers: new Map() });
 });
 
 it("applies the deletion of an SQLite row that a trigger only marks", async () => {
@@ -393,8 +399,11 @@ it("applies the deletion of an SQLite row that a trigger only marks", async () =
     `CREATE TRIGGER marks BEFORE DELETE ON goods BEGIN
       UPDATE goods SET price = 0 WHERE id = OLD.id; SELECT RAISE(IGNORE); END`,
   );
-  const result = await applyEdits(sqlite, { ...set, editing: toggleDeleted(noEdits, [[0, [1]]]) });
-  expect(result.errors).toEqual([]);
+  const result = await applyEdits(
+    sqlite,
+    remove(set, ({ id }) => id === 1),
+  );
+  expect(result.refusal).toBeUndefined();
   expect((await shown(sqlite, "goods")).rows[0]).toEqual([1, "a", 0]);
 });
 
@@ -404,14 +413,13 @@ it("overwrites no letters of a text that is not in UTF-8", async () => {
   await sqlite.backend.execute(`UPDATE goods SET name = ${latin} WHERE id = 1`);
   const set = await shown(sqlite, "goods", "id");
   const isThere = `SELECT COUNT(*) FROM goods WHERE name = ${latin}`;
-  const apply = () =>
-    applyEdits(sqlite, { ...set, editing: edit(noEdits, 1, "1", "M\uFFFDller!") });
-  expect((await apply()).errors).toEqual([expect.stringContaining("UTF-8")]);
+  const apply = () => applyEdits(sqlite, edit(set, 1, "name", "M\uFFFDller!"));
+  expect((await apply()).refusal?.reason).toContain("UTF-8");
   // Another session has not read the text.
   await sqlite.backend.reconnect();
-  expect((await apply()).errors).toEqual([expect.stringContaining("UTF-8")]);
+  expect((await apply()).refusal?.reason).toContain("UTF-8");
   expect((await sqlite.backend.execute(isThere))?.rows).toEqual([[1]]);
-  await applyEdits(sqlite, { ...set, editing: edit(noEdits, 1, "1", "Müller") });
+  await applyEdits(sqlite, edit(set, 1, "name", "Müller"));
   expect((await sqlite.backend.execute(isThere))?.rows).toEqual([[0]]);
 });
 
@@ -426,9 +434,6 @@ it("says that nobody knows when the connection is lost over the commit", async (
     await backend.killSession();
     throw new Error("Lost connection");
   });
-  const editing = addRow(noEdits, 0, [{ field: "0", value: 1 }]);
-  expect(await applyEdits(lost, { ...set, editing })).toMatchObject({
-    errors: [],
-    isUnknown: true,
-  });
+  const unknown = { affectedRows: 0, isUnknown: true };
+  expect(await applyEdits(lost, add(set, "+1", { id: 1 }))).toEqual(unknown);
 });

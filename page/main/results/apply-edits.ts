@@ -9,21 +9,23 @@ import {
   quoteIdentifier,
   sqliteTextLiteral,
 } from "../../base";
-import { convertRowsToObjects, type RowRecord } from "../../controls";
+import { type ColumnInfo, convertRowsToObjects, type RowRecord } from "../../controls";
 import { kindOf } from "../../controls/column-kinds";
 import type { ShellInterfaceSqlEditor } from "../../messaging";
 import type { ConnectionEntryImpl } from "../connections/tree/connection-entry";
 import { type EditedSet, type EditStatement, editStatements } from "./edit-statements";
+import type { Refusal, RowChange } from "./editing-info";
 import { areEqualValues } from "./grid/typed-values";
+import type { RowId } from "./row-id";
 import { type Dialect, whereClause } from "./statements";
 import { tableNameParts } from "./table-name";
 
 export interface CommitResult {
   affectedRows: number;
-  /** The numbers that the database gave to new rows, by the position of these. */
-  numbers?: ReadonlyMap<number, RowRecord>;
-  /** By the position of the row. Nothing was changed when there are any. */
-  errors: readonly string[];
+  /** The numbers that the database gave to new rows, by the titles of their columns. */
+  numbers?: ReadonlyMap<RowId, RowRecord>;
+  /** Nothing was changed. */
+  refusal?: Refusal;
   /** The connection was lost before the answer to the commit came. */
   isUnknown?: boolean;
   /** Nothing was changed, since other rows have the keys by now, or others have changed them. */
@@ -49,7 +51,7 @@ export async function applyEdits(connection: Connection, set: EditedSet): Promis
   await backend.execute("PRAGMA foreign_keys = ON");
   try {
     const result = await applyAll(connection, set, false);
-    if (!result.errors.some((error) => leadsNowhere.test(error))) return result;
+    if (!leadsNowhere.test(result.refusal?.reason ?? "")) return result;
   } finally {
     // A session that was lost has them off again.
     await backend.execute("PRAGMA foreign_keys = OFF").catch(() => {});
@@ -74,32 +76,31 @@ async function applyAll(
   else await backend.execute("BEGIN IMMEDIATE");
   let affectedRows = 0;
   let running = 0;
-  const numbers = new Map<number, RowRecord>();
+  const numbers = new Map<RowId, RowRecord>();
   try {
     const others = set.isAgreed ? [] : await findOthers(backend, set, statements, dialect);
     if (others.length > 0) {
       await undo(backend, isInTransaction, undefined);
-      return { affectedRows: 0, errors: [], otherRows: describe(others) };
+      return { affectedRows: 0, otherRows: describe(others) };
     }
     for (; running < statements.length; running++) {
-      const { rowIndex } = statements[running];
-      affectedRows += await changeRow(backend, statements[running], dialect);
-      const field = countedField(set, rowIndex);
-      if (field) numbers.set(rowIndex, { [field]: await readLastNumber(backend, dialect) });
+      const { id } = statements[running];
+      const change = set.editing!.rowChanges.get(id)!;
+      affectedRows += await changeRow(backend, statements[running], change, dialect);
+      const title = countedTitle(set, change);
+      if (title) numbers.set(id, { [title]: await readLastNumber(backend, dialect) });
     }
     await backend.commitTransaction();
-    return { affectedRows, errors: [], numbers };
+    return { affectedRows, numbers };
   } catch (error) {
     const isCommit = running === statements.length;
     const isLost = !backend.hasSession || !backend.session.isOpen;
-    if (isCommit && isLost) return { affectedRows: 0, errors: [], isUnknown: true };
+    if (isCommit && isLost) return { affectedRows: 0, isUnknown: true };
     // With the session went all that it had changed.
     if (!isLost) await undo(backend, isInTransaction, error);
     // There is no statement that the failure of the commit itself could stand under.
     if (isCommit) throw error;
-    const errors: string[] = [];
-    errors[statements[running].rowIndex] = errorText(error);
-    return { affectedRows: 0, errors };
+    return { affectedRows: 0, refusal: { id: statements[running].id, reason: errorText(error) } };
   }
 }
 
@@ -110,20 +111,18 @@ async function applyAll(
  */
 async function findOthers(
   backend: ShellInterfaceSqlEditor,
-  { columns, editing, readOnlyTitles, readPackets }: EditedSet,
+  { columns, editing, readOnlyTitles }: EditedSet,
   statements: readonly EditStatement[],
   dialect: Dialect,
 ): Promise<unknown[][]> {
   const isServer = dialect.dbType === DBType.Ostra;
-  const rows = (await readPackets()).flat();
-  const found = statements.map(async ({ place, rowIndex }) => {
+  const found = statements.map(async ({ id, place }) => {
     if (!place) return [];
-    const row = rows[rowIndex];
-    const { changes, deleted } = editing!.rowChanges.get(rowIndex)!;
-    const isLost = (field: string) => deleted || changes.some((change) => change.field === field);
+    const { changes, deleted, row } = editing!.rowChanges.get(id)!;
+    const isLost = (title: string) => deleted || changes.has(title);
     const seen = columns
       .filter(({ inPK, title }) => !inPK && !readOnlyTitles.includes(title))
-      .filter(({ field }) => isLegible(row[field]) && (!isServer || isLost(field)));
+      .filter(({ title }) => isLegible(row[title]) && (!isServer || isLost(title)));
     // Where all columns are the key, a row that is found is as it was.
     if (seen.length === 0) return [];
     // Accounts may have no right to read more than they have seen.
@@ -132,12 +131,13 @@ async function findOthers(
     // Without a lock, a transaction goes on reading what was there when it began.
     const sql = `SELECT ${names} ${place}${isServer ? " FOR SHARE" : ""}`;
     const latest = await readRows<unknown[]>(backend, sql);
-    const [record = row] = convertRowsToObjects(read, latest);
-    const others = seen.filter(({ field }) => !areEqualValues(record[field], row[field]));
+    const [record] = convertRowsToObjects(read, latest);
+    const isOther = ({ field, title }: ColumnInfo) => !areEqualValues(record[field], row[title]);
+    const others = record ? seen.filter(isOther) : [];
     if (others.length === 0) return [];
     // A price that was typed as 5 is 5.00 there, which is not shown before it is read again.
     const compared = others.map((column) => ({ ...column, inPK: true }));
-    const values = others.map(({ field }) => row[field]);
+    const values = others.map(({ title }) => row[title]);
     const asSeen = `FROM (${sql}) AS latest ${whereClause(compared, values, dialect)}`;
     const isText = others.some((column) => kindOf(column) === "text");
     if (!isText && (await readRows(backend, `SELECT 1 ${asSeen}`)).length > 0) return [];
@@ -180,7 +180,7 @@ async function readDialect(
   }
   const rowChanges = [...(editing?.rowChanges.values() ?? [])];
   const setsDefault = rowChanges.some(
-    ({ added, changes }) => !added && changes.some(({ value }) => value === defaultCellValue),
+    ({ added, changes }) => !added && [...changes.values()].includes(defaultCellValue),
   );
   if (!setsDefault) return { dbType, upperCaseKeywords };
   // The catalogue lists defaults as values; a statement needs the expressions.
@@ -196,6 +196,7 @@ async function readDialect(
 async function changeRow(
   backend: ShellInterfaceSqlEditor,
   { place, sql }: EditStatement,
+  { deleted }: RowChange,
   { dbType, sqlMode = "" }: Dialect,
 ): Promise<number> {
   // SQLite sessions keep letters that they could not read, but one that was opened since has read none.
@@ -213,7 +214,8 @@ async function changeRow(
   if (rowsAffected > 1) {
     throw new Error(`This would change ${pluralize("row", rowsAffected)} instead of one.`);
   }
-  if (rowsAffected === 1) return 1;
+  // A row that is to go can be gone by now.
+  if (rowsAffected === 1 || deleted) return rowsAffected;
   // Servers don't count rows that had the new values already.
   const [[found]] = place ? await readRows<[number]>(backend, `SELECT COUNT(*) ${place}`) : [[0]];
   if (found === 1) return 0;
@@ -221,11 +223,9 @@ async function changeRow(
 }
 
 /** Of a new row that left its number to the database. */
-function countedField({ columns, editing }: EditedSet, rowIndex: number): string | undefined {
-  const { added, changes } = editing!.rowChanges.get(rowIndex)!;
-  const field = columns.find(({ autoIncrement }) => autoIncrement)?.field;
-  const isLeft = changes.some((each) => each.field === field && isDefaultCellValue(each.value));
-  return added && isLeft ? field : undefined;
+function countedTitle({ columns }: EditedSet, { added, changes }: RowChange): string | undefined {
+  const title = columns.find(({ autoIncrement }) => autoIncrement)?.title ?? "";
+  return added && isDefaultCellValue(changes.get(title)) ? title : undefined;
 }
 
 async function readLastNumber(

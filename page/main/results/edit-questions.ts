@@ -1,7 +1,7 @@
 import { DialogHost } from "../../app";
-import { DialogResponseClosure, DialogType, errorText, keysAtRest, ui, waitFor } from "../../base";
+import { DialogResponseClosure, DialogType, errorText, keysAtRest, ui } from "../../base";
 import type { CommitResult } from "./apply-edits";
-import type { EditingInfo, RowChange } from "./editing-info";
+import type { EditingInfo, Refusal } from "./editing-info";
 import type { ResultSet } from "./result-set";
 
 /** What the document does for the changes of its results. */
@@ -23,35 +23,24 @@ let lastCommit = new AbortController();
  */
 export async function commitEdits(set: ResultSet, handlers: EditHandlers): Promise<boolean> {
   if (set.endCellEdit?.(true) === false) return false;
-  const asked = set.editing?.rowChanges;
-  // Rows that come again wait for who is typing, so they may be there in a moment.
-  const isThere = () => !set.isOnItsWay;
-  if (set.isCommitting || !(isThere() || (await waitFor(5000, isThere)))) return refuse();
-  if (!set.editing) return true;
+  const { editing } = set;
+  if (set.isCommitting || set.isOutdated) return refuse();
+  if (!editing) return true;
   lastCommit.abort();
   lastCommit = new AbortController();
   const until = lastCommit.signal;
-  // A new row that was begun since then is not finished.
-  const isMeant = ([rowIndex, { added }]: [number, RowChange]) => !added || asked?.has(rowIndex);
-  const rowChanges = new Map([...set.editing.rowChanges].filter(isMeant));
-  const editing = { ...set.editing, rowChanges };
   set.applying = editing;
   set.changed();
-  let isUnknown = false;
   try {
     const result = await handlers.onCommitChanges(set).finally(() => {
-      // Only rows are on their way from here on.
-      Object.assign(set, { applying: undefined, isReading: true });
+      set.applying = undefined;
     });
     if (!result) return false;
-    const { affectedRows, errors, numbers = new Map() } = result;
-    isUnknown = result.isUnknown ?? false;
-    if (isUnknown) return false;
-    if (errors.length > 0) {
-      void showRefusal(set, errors);
-      return false;
-    }
-    await set.keepEdits(editing, numbers);
+    const { affectedRows, isUnknown, numbers = new Map(), refusal } = result;
+    if (isUnknown) readAnew(set, handlers, editing);
+    if (refusal) void showRefusal(set, refusal);
+    if (isUnknown || refusal) return false;
+    set.keepEdits(editing, numbers);
     handlers.onCommitted?.();
     set.affectedRows = affectedRows;
     void ui.showInformationMessage("Changes committed successfully.", { until });
@@ -61,19 +50,15 @@ export async function commitEdits(set: ResultSet, handlers: EditHandlers): Promi
     return false;
   } finally {
     set.changed();
-    await set.followRows();
-    set.isReading = false;
-    if (isUnknown) readAnew(set, handlers, editing);
-    set.changed();
   }
 }
 
 /** In place of the rows, the statements would take what is typed by now. */
-async function showRefusal(set: ResultSet, errors: readonly string[]): Promise<void> {
+async function showRefusal(set: ResultSet, refusal: Refusal): Promise<void> {
   await typingOver(set);
   // What was refused can have been discarded or applied since then.
-  if (!errors.some((_, rowIndex) => set.editing?.rowChanges.has(rowIndex))) return;
-  set.edit((editing) => ({ ...editing, errors, previewActive: true }));
+  if (!set.editing?.rowChanges.has(refusal.id)) return;
+  set.edit((editing) => ({ ...editing, refusal, previewActive: true }));
 }
 
 /** Resolves when the user has finished the text of a cell, and begins no other one. */
@@ -99,7 +84,9 @@ function readAnew(
   );
   set.isOutdated = true;
   set.executionInfo = { text: "These rows may be out of date." };
-  set.detachEdits(applied);
+  const changes = new Map(set.editing?.rowChanges);
+  for (const [id, { added }] of applied.rowChanges) if (added) changes.delete(id);
+  set.keepChanges(changes);
   if (origin.repeatable) {
     void onResultPageChange(set, currentPage);
   } else {
@@ -116,12 +103,6 @@ export async function confirmCommitOrRollback(
   if (set.isCommitting) return refuse();
   if (set.endCellEdit?.(true) === false) return false;
   if (!set.hasEdits) return true;
-  if (!set.editing) {
-    // Their rows are still to come, so they cannot be applied.
-    if (!(await confirmRollback(set))) return false;
-    await set.discardEdits();
-    return true;
-  }
   const closure = await ask({
     id: "commitOrCancelChanges",
     prompt:

@@ -1,6 +1,7 @@
 import { DBType, defaultCellValue, quoteIdentifier } from "../../base";
 import type { EditingInfo, RowChange } from "./editing-info";
 import type { Origin, ResultSet } from "./result-set";
+import type { RowId } from "./row-id";
 import {
   type Dialect,
   deleteStatement,
@@ -11,16 +12,13 @@ import {
 import { tableNameParts } from "./table-name";
 
 export interface EditStatement {
-  rowIndex: number;
+  id: RowId;
   sql: string;
   /** Where the row is, for statements that read it: `FROM … WHERE …`. New rows have none yet. */
   place?: string;
 }
 
-export type EditedSet = Pick<
-  ResultSet,
-  "columns" | "fullTableName" | "readOnlyTitles" | "readPackets"
-> & {
+export type EditedSet = Pick<ResultSet, "columns" | "fullTableName" | "readOnlyTitles"> & {
   origin: Pick<Origin, "schema">;
   editing?: EditingInfo;
   /** The user was told that rows are no longer as he sees them, and wants to change them. */
@@ -30,33 +28,33 @@ export type EditedSet = Pick<
 /** The statements that apply the changes of a result set, in the order of its rows. */
 export function editStatements(set: EditedSet, dialect: Dialect): EditStatement[] {
   return [...(set.editing?.rowChanges ?? [])]
-    .sort(([a], [b]) => a - b)
-    .flatMap(([rowIndex, change]) => {
+    .sort(([, a], [, b]) => a.rowIndex - b.rowIndex)
+    .flatMap(([id, change]) => {
       const statement = editStatement(set, change, dialect);
-      return statement ? [{ rowIndex, ...statement }] : [];
+      return statement ? [{ id, ...statement }] : [];
     });
 }
 
 function editStatement(
   set: EditedSet,
-  { added, changes, deleted, pkValues }: RowChange,
+  { added, changes, deleted, row }: RowChange,
   dialect: Dialect,
-): Omit<EditStatement, "rowIndex"> | undefined {
+): Omit<EditStatement, "id"> | undefined {
   if (added && deleted) return undefined;
   const { columns } = set;
   const table = tableName(set, dialect);
-  const values = new Map(changes.map(({ field, value }) => [field, value]));
   if (added) {
     const writable = columns.filter(({ title }) => !set.readOnlyTitles.includes(title));
-    const row = writable.map(({ field }) => {
-      return values.has(field) ? values.get(field) : defaultCellValue;
+    const values = writable.map(({ title }) => {
+      return changes.has(title) ? changes.get(title) : defaultCellValue;
     });
-    return { sql: insertStatement(table, writable, row, dialect) };
+    return { sql: insertStatement(table, writable, values, dialect) };
   }
-  const place = `FROM ${table} ${whereClause(columns, pkValues, dialect)}`;
-  if (deleted) return { sql: deleteStatement(table, columns, pkValues, dialect), place };
-  if (values.size === 0) return undefined;
-  return { sql: updateStatement(table, columns, values, pkValues, dialect), place };
+  const keys = columns.filter(({ inPK }) => inPK).map(({ title }) => row[title]);
+  const place = `FROM ${table} ${whereClause(columns, keys, dialect)}`;
+  if (deleted) return { sql: deleteStatement(table, columns, keys, dialect), place };
+  if (changes.size === 0) return undefined;
+  return { sql: updateStatement(table, columns, changes, keys, dialect), place };
 }
 
 /** As the query has named it, unless that means another table by now. */

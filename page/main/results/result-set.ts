@@ -11,18 +11,15 @@ import {
 } from "../../base";
 import type { ColumnInfo, RowRecord, Sorting, StatusInfo } from "../../controls";
 import {
-  addRow,
   type EditingInfo,
-  type FieldChange,
-  newRowsOf,
   noEdits,
-  recordEdit,
-  toggleDeleted,
-  withEdits,
-  writeChanges,
+  type RowChange,
+  type RowChanges,
+  withChanges,
 } from "./editing-info";
 import { areEqualValues } from "./grid/typed-values";
 import { newRow } from "./new-row";
+import { type RowId, rowId } from "./row-id";
 import { type RowsView, StoredRows } from "./stored-rows";
 
 /** How a result came about: all that it takes to ask for another page of it, or for the same again. */
@@ -55,7 +52,7 @@ export interface RowPacket {
   fullTableName?: string;
   /** Titles of the columns that have no value of the table alone: computed, renamed, doubled ones. */
   readOnlyTitles?: readonly string[];
-  /** With the packet that ends the result. Nothing can be edited before. */
+  /** With the packet that ends the result. */
   executionInfo?: StatusInfo;
   hasMoreRows?: boolean;
   /** From 0. */
@@ -77,19 +74,6 @@ export interface ImageResult {
   visualExplainOptions?: VisualExplainOptions;
   zoom?: number;
   showMinimap?: boolean;
-}
-
-/** By the titles of columns, which can come again at other places. */
-export interface TitledValue {
-  title: string;
-  value: unknown;
-}
-
-interface KeyedChange {
-  changes: readonly TitledValue[];
-  deleted: boolean;
-  /** What tells the row from others. */
-  key: readonly TitledValue[];
 }
 
 /** Whoever keeps the results of a block. */
@@ -131,11 +115,9 @@ export class ResultSet {
 
   /** What the user has changed and not yet applied. None: not in edit mode. */
   editing?: EditingInfo;
-  /** The changes that are on their way to the table. */
+  /** Those of them that are on their way to the table. */
   applying?: EditingInfo;
-  /** Its rows are on their way once more: what is changed now would meet others at its place. */
-  isReading = false;
-  /** The table may hold others by now, so that nothing is changed before they are read again. */
+  /** The table may hold others by now, so that nothing is applied before they are read again. */
   isOutdated = false;
   /** Its rows lay in a file, and may be those of another connection. */
   isFromFile = false;
@@ -161,14 +143,18 @@ export class ResultSet {
   /** Resolves when nothing is being typed; nothing when that is so now. There while a grid is shown. */
   cellEditOver?: () => Promise<void> | undefined;
 
-  /** With the user's changes in them, and without new ones. Empty while no grid is shown. */
+  /** With the user's changes in them. Empty while no grid is shown. */
   rows: RowRecord[] = [];
 
   private readonly stored: StoredRows;
-  /** Of rows that are on their way once more, and may come at other places. */
-  private keyedChanges: KeyedChange[] = [];
+  private view?: RowsView;
+  /** Of rows that hold changes, perhaps in their keys. */
+  private readonly ids = new Map<RowRecord, RowId>();
+  /** What the table has taken since its rows were read. */
+  private applied: readonly RowChanges[] = [];
+  /** Rows with changes that are still to come again. */
+  private readonly awaited = new Set<RowId>();
   private newRowCount = 0;
-  private shownGrid = "";
 
   constructor(
     readonly origin: Origin,
@@ -184,7 +170,6 @@ export class ResultSet {
         this.updatable = false;
         this.changed();
       },
-      onShown: () => this.changed(),
     });
   }
 
@@ -196,73 +181,66 @@ export class ResultSet {
     return this.applying !== undefined;
   }
 
-  /** The rows can be edited, once all are there. */
-  get isEditable(): boolean {
-    const { executionInfo, isOnItsWay, stored, updatable } = this;
-    const isComplete = executionInfo !== undefined && !stored.isShowing;
-    return updatable && !isOnItsWay && isComplete && executionInfo.type === undefined;
-  }
-
   /** There are changes that would be lost with it. */
   get hasEdits(): boolean {
-    return (this.editing?.rowChanges.size ?? 0) + this.keyedChanges.length > 0;
-  }
-
-  /** Others will soon stand in place of the rows. What is typed meanwhile is kept by their keys. */
-  get isOnItsWay(): boolean {
-    return this.updatable && (this.isCommitting || this.isReading || this.isOutdated);
+    return this.editing !== undefined && this.editing.rowChanges.size > 0;
   }
 
   /** What a grid has to fit: it is built for these columns. */
   get layout(): string {
-    return [this.updatable, ...this.columns.map(({ title }) => title)].join();
-  }
-
-  /** Changes when another grid is to be built, but not under the hands of somebody who types. */
-  get gridKey(): string {
-    if (!this.cellEditOver?.()) this.shownGrid = this.layout;
-    return this.shownGrid;
+    return this.columns.map(({ title }) => title).join();
   }
 
   /** Stores and shows a packet. The first one of another page, or of a refresh, replaces all rows. */
   add({ rows, ...packet }: RowPacket, replace = false): void {
-    if (replace) {
-      Object.assign(this, { executionInfo: undefined, isOutdated: false, isFromFile: false });
-    }
-    // The catalogue tells it later, and the next new row may begin before.
-    for (const column of packet.columns ?? []) {
-      const former = this.columns.find(({ title }) => title === column.title);
-      column.autoIncrement ||= former?.autoIncrement ?? false;
-    }
+    const { columns, fullTableName, readOnlyTitles, updatable, ...status } = packet;
+    if (replace) Object.assign(this, { executionInfo: undefined, isFromFile: false });
+    this.take(status);
+    const { applied } = this;
+    const isEnd = status.executionInfo !== undefined && status.executionInfo.type === undefined;
+    this.stored.add(rows, replace, () => {
+      // The catalogue tells it later, and the next new row may begin before.
+      for (const column of columns ?? []) {
+        const former = this.columns.find(({ title }) => title === column.title);
+        column.autoIncrement ||= former?.autoIncrement ?? false;
+      }
+      this.take({ columns, fullTableName, readOnlyTitles, updatable });
+      if (replace) this.startAnew(applied);
+      this.follow(rows, isEnd);
+      if (columns) this.changed();
+    });
+    if (status.executionInfo || status.image) this.changed();
+  }
+
+  private take(packet: Partial<RowPacket>): void {
     const given = Object.entries(packet).filter(([, value]) => value !== undefined);
     Object.assign(this, Object.fromEntries(given));
-    this.stored.add(rows, replace);
-    if (packet.columns || packet.executionInfo || packet.image) this.changed();
   }
 
   /** Gives a grid all rows: first those that have come, then those still to come. */
   attach(view: RowsView): End {
     const showRows: RowsView = (stored, replace) => {
-      if (replace) this.rows = [];
-      for (const row of stored) this.rows.push(row);
-      if (!replace) return view(stored, false);
-      withEdits(this.rows, this.editing);
-      const changes = [...(this.editing?.rowChanges.values() ?? [])];
-      view([...this.rows, ...changes.flatMap(({ row }) => (row ? [row] : []))], true);
+      if (replace) this.forgetRows();
+      const rows = this.laid(this.withApplied(stored, replace), replace, this.editing?.rowChanges);
+      for (const row of rows) this.rows.push(row);
+      view(rows, replace);
     };
-    // Edits are kept by the place of their row. In sorted rows, later ones would push away what is in view.
-    const isWhole = this.editing !== undefined || this.sorting.length > 0;
+    this.view = view;
+    // New rows stand behind all others. In sorted rows, later ones would push away what is in view.
+    const isWhole = this.editing || this.applied.length > 0 || this.sorting.length > 0;
     const atOnce = isWhole ? Number.POSITIVE_INFINITY : this.topRowIndex + 200;
     const detach = this.stored.attach(showRows, atOnce);
     return () => {
       detach();
-      this.rows = [];
+      this.view = undefined;
+      this.forgetRows();
     };
   }
 
-  /** The rows as they came, without changes that are not applied yet; perhaps only the first packets. */
-  readPackets(most?: number): Promise<RowRecord[][]> {
-    return this.stored.packets(most);
+  /** The rows as the table has them, as far as is known here; perhaps only the first packets. */
+  async readPackets(most?: number): Promise<RowRecord[][]> {
+    const packets = await this.stored.packets(most);
+    return packets.map((rows, index) => this.withApplied(rows, index === packets.length - 1));
   }
 
   /** Starts edit mode, and may change something. */
@@ -274,133 +252,212 @@ export class ResultSet {
 
   /** Begins a row. It stands behind all others until it is applied, whatever becomes of these. */
   addRow(): RowRecord {
-    const row = newRow(this.columns);
-    const changes = this.columns.map(({ field }) => ({ field, value: defaultCellValue }));
+    const row = this.seen(newRow(this.columns));
+    const changes = new Map(this.columns.map(({ title }) => [title, defaultCellValue]));
     const rowIndex = shownRowLimit + this.newRowCount++;
-    this.edit((editing) => addRow(editing, rowIndex, changes, row));
-    return row;
+    // No key looks like this.
+    const id = `\x02${rowIndex}`;
+    const added = new Map([[id, { row, rowIndex, changes, added: true, deleted: false }]]);
+    const [shown] = this.laid([], true, added);
+    this.rows.push(shown);
+    this.edit((editing) => withChanges(editing, [...added]));
+    return shown;
   }
 
-  /** The row that `editing` has changes for, while a grid is shown. */
-  rowAt(rowIndex: number): RowRecord {
-    return this.editing?.rowChanges.get(rowIndex)?.row ?? this.rows[rowIndex];
+  /** The row may hold the new value already, in place of the former one. */
+  editField(row: RowRecord, title: string, value: unknown, former: unknown): void {
+    const [id, change] = this.held(row, this.written(row, [[title, former]]));
+    const changes = new Map(change.changes).set(title, value);
+    // What is on its way to the table can only be changed once more.
+    const isOpen = !change.added && !this.applying?.rowChanges.has(id);
+    if (isOpen && areEqualValues(value, change.row[title])) changes.delete(title);
+    this.record([row], [[id, { ...change, changes }]]);
   }
 
-  /** -1 when other rows have come in the place of this one. */
-  indexOf(row: RowRecord): number {
-    const changes = [...(this.editing?.rowChanges ?? [])];
-    return changes.find(([, change]) => change.row === row)?.[0] ?? this.rows.indexOf(row);
+  toggleDeleted(rows: readonly RowRecord[]): void {
+    const toggled = rows.map((row) => {
+      const [id, change] = this.held(row);
+      return [id, { ...change, deleted: !change.deleted }] as const;
+    });
+    this.record(rows, toggled);
   }
 
-  /** Changes a row wherever it stands when all have come. */
-  async editByKey(change: TitledValue, key: readonly TitledValue[]): Promise<void> {
-    this.keyedChanges.push({ changes: [change], deleted: false, key });
-    if (!this.isOnItsWay) await this.followRows();
+  private record(
+    rows: readonly RowRecord[],
+    changed: readonly (readonly [RowId, RowChange])[],
+  ): void {
+    this.edit((editing) => withChanges(editing, changed));
+    // Others can have come in their place while a menu or a dialog was open.
+    if (rows.some((row) => !this.rows.includes(row)))
+      void this.showAgain(this.laid(this.rows, false, this.editing?.rowChanges));
   }
 
-  /** To be called before the rows are asked for once more. */
-  startReading(): void {
-    this.isReading = true;
-    this.detachEdits();
-    this.changed();
+  /** Of the shown rows those that hold changes, or have held some. */
+  get heldRows(): Iterable<RowRecord> {
+    return this.ids.keys();
   }
 
-  /** Keeps changes of rows for when these come again, and new rows but those that may be among them. */
-  detachEdits(applied?: EditingInfo): void {
-    const changed = [...(this.editing?.rowChanges.values() ?? [])];
-    for (const { added, changes, deleted, pkValues } of changed) {
-      if (!added) this.keep(changes, pkValues, deleted);
-    }
-    if (changed.length > 0) this.editing = newRowsOf(this.editing, applied);
+  changeOf(row: RowRecord): RowChange | undefined {
+    const id = this.ids.get(row);
+    return id === undefined ? undefined : this.editing?.rowChanges.get(id);
   }
 
-  /** Gives what was typed meanwhile to the rows that it was meant for, once all have come. */
-  async followRows(): Promise<void> {
-    while (this.keyedChanges.length > 0 && !this.isOutdated) {
-      const rows = withEdits((await this.readPackets()).flat(), this.editing);
-      for (const change of this.keyedChanges.splice(0)) this.follow(change, rows);
-      await this.stored.showAgain();
-    }
+  /** Of a row that is shown. */
+  idOf(row: RowRecord): RowId {
+    return this.ids.get(row) ?? rowId(this.keys.map(({ field }) => row[field]));
   }
 
   /** Ends edit mode and shows the rows as they came. */
   async discardEdits(): Promise<void> {
     this.endCellEdit?.(false);
+    const rows = this.rows.flatMap((row) => {
+      const { added, changes = [], row: seen = {} } = this.changeOf(row) ?? {};
+      const former = Array.from(changes, ([title]) => [title, seen[title]] as const);
+      return added ? [] : [this.written(row, former)];
+    });
     this.editing = undefined;
-    this.keyedChanges = [];
+    this.ids.clear();
     this.changed();
-    await this.stored.showAgain();
+    await this.showAgain(rows);
   }
 
   /**
-   * To be called when the changes have become those of the table, which has given numbers to new rows. What
-   * was typed into these meanwhile, and other new rows, are still to be applied.
+   * To be called when the changes have become those of the table, which has given numbers to new rows. What was
+   * typed into the same rows meanwhile, and other new ones, are still to be applied.
    */
-  async keepEdits(applied: EditingInfo, numbers: ReadonlyMap<number, RowRecord>): Promise<void> {
-    const { columns, editing } = this;
-    for (const [rowIndex, number] of numbers) Object.assign(this.rowAt(rowIndex) ?? {}, number);
-    this.editing = newRowsOf(editing, applied);
+  keepEdits({ rowChanges }: EditingInfo, numbers: ReadonlyMap<RowId, RowRecord>): void {
+    const staying = this.rows.filter((row) => !this.changeOf(row)?.deleted);
+    const shown = new Map(Array.from(this.ids, ([row, id]) => [id, row]));
+    const edited = this.editing?.rowChanges ?? rowChanges;
+    const left = new Map([...edited].filter(([id]) => !rowChanges.has(id)));
+    const applied = new Map<RowId, RowChange>();
+    for (const [id, change] of rowChanges) {
+      const number = Object.entries(numbers.get(id) ?? {});
+      const changes = new Map([...change.changes, ...number]);
+      applied.set(id, { ...change, changes });
+      const latest = edited.get(id) ?? change;
+      const later = [...latest.changes].filter(
+        ([title, value]) => !areEqualValues(value, change.changes.get(title)),
+      );
+      const values = [...changes].filter(([, value]) => !isDefaultCellValue(value));
+      const row = { ...latest.row, ...Object.fromEntries(values) };
+      const known = rowId(this.keys.map(({ title }) => row[title]));
+      if (later.length > 0)
+        left.set(known, { ...latest, row, changes: new Map(later), added: false });
+      const data = shown.get(id);
+      if (data) this.ids.set(Object.assign(data, this.written({}, number)), known);
+    }
+    this.applied = [...this.applied, applied];
+    this.keepChanges(left);
+    const isShorter = staying.length < this.rows.length;
+    this.rows = staying;
     this.keepPlaces?.();
     this.changed();
-    await this.stored.change((stored) => {
-      const rows = withEdits(stored, applied);
-      for (const [rowIndex, { added, changes }] of applied.rowChanges) {
-        if (!added) continue;
-        const row = { ...writeChanges(newRow(columns), changes), ...numbers.get(rowIndex) };
-        rows[rowIndex] = row;
-        const latest = editing?.rowChanges.get(rowIndex)?.changes ?? [];
-        const later = latest.filter((change) => !changes.includes(change));
-        const key = this.keys.map(({ field }) => row[field]);
-        if (later.length > 0) this.keep(later, key);
-      }
-      // It closes the gap before the new ones, too.
-      return rows.filter((_, rowIndex) => !applied.rowChanges.get(rowIndex)?.deleted);
-    });
-    await this.stored.showAgain();
+    if (isShorter) void this.showAgain(staying);
   }
 
-  /** For the row with that key, wherever it comes again. */
-  private keep(changes: readonly FieldChange[], pkValues: readonly unknown[], deleted = false) {
-    const titles = new Map(this.columns.map(({ field, title }) => [field, title]));
-    this.keyedChanges.push({
-      changes: changes.map(({ field, value }) => ({ title: titles.get(field)!, value })),
-      deleted,
-      key: this.keys.map(({ title }, index) => ({ title, value: pkValues[index] })),
+  /** Ends edit mode with the last change. */
+  keepChanges(rowChanges: RowChanges): void {
+    this.editing = rowChanges.size > 0 ? { ...noEdits, ...this.editing, rowChanges } : undefined;
+  }
+
+  /** Other rows stand in place of the former ones, into which nobody types any more. */
+  private startAnew(applied: readonly RowChanges[]): void {
+    this.isOutdated = false;
+    this.applied = this.applied.filter((each) => !applied.includes(each));
+    this.awaited.clear();
+    for (const [id, { added }] of this.editing?.rowChanges ?? [])
+      if (!added && !this.applying?.rowChanges.has(id)) this.awaited.add(id);
+  }
+
+  /** Finds the rows again that changes belong to, and tells of those that are gone when all have come. */
+  private follow(stored: RowRecord[], isEnd: boolean): void {
+    if (this.awaited.size === 0) return;
+    const rowChanges = new Map(this.editing?.rowChanges);
+    for (const data of this.withApplied(stored, isEnd)) {
+      const id = this.idOf(data);
+      const change = this.awaited.delete(id) && rowChanges.get(id);
+      if (!change) continue;
+      const row = this.seen(data);
+      const changes = [...change.changes].filter(([title, value]) => {
+        if (!(title in row)) tellGone("column", value);
+        return title in row && !areEqualValues(value, row[title]);
+      });
+      if (changes.length === 0 && !change.deleted) rowChanges.delete(id);
+      else rowChanges.set(id, { ...change, row, changes: new Map(changes) });
+    }
+    for (const id of isEnd ? this.awaited : []) {
+      for (const value of rowChanges.get(id)?.changes.values() ?? []) tellGone("row", value);
+      rowChanges.delete(id);
+    }
+    this.keepChanges(rowChanges);
+    this.changed();
+  }
+
+  private withApplied(stored: RowRecord[], isEnd: boolean): RowRecord[] {
+    return this.applied.reduce((rows, changes) => this.laid(rows, isEnd, changes, true), stored);
+  }
+
+  /** The rows with changes in copies of them, and new ones at the end. What is applied has its new key. */
+  private laid(
+    stored: RowRecord[],
+    isEnd: boolean,
+    rowChanges: RowChanges = noEdits.rowChanges,
+    isApplied = false,
+  ): RowRecord[] {
+    if (rowChanges.size === 0) return stored;
+    const copies = (row: RowRecord, id: RowId, { changes, deleted }: RowChange) => {
+      const copy = this.written(row, changes);
+      if (!isApplied) this.ids.set(copy, id);
+      return isApplied && deleted ? [] : [copy];
+    };
+    const rows = stored.flatMap((row) => {
+      const id = this.idOf(row);
+      const change = rowChanges.get(id);
+      return change ? copies(row, id, change) : [row];
     });
+    for (const [id, change] of isEnd ? rowChanges : [])
+      if (change.added)
+        rows.push(...copies(this.written({}, Object.entries(change.row)), id, change));
+    return rows;
+  }
+
+  /** A copy of the row with these values, by title. */
+  private written(row: RowRecord, values: Iterable<readonly [string, unknown]>): RowRecord {
+    const written = { ...row };
+    for (const [title, value] of values) {
+      const field = this.columns.find((column) => column.title === title)?.field;
+      if (field !== undefined && !isDefaultCellValue(value)) written[field] = value;
+    }
+    return written;
+  }
+
+  private seen(row: RowRecord): RowRecord {
+    return Object.fromEntries(this.columns.map(({ field, title }) => [title, row[field]]));
+  }
+
+  /** Knows the row from now on, whatever becomes of its key. */
+  private held(row: RowRecord, former = row): readonly [RowId, RowChange] {
+    const id = this.ids.get(row) ?? this.idOf(former);
+    this.ids.set(row, id);
+    const known = this.editing?.rowChanges.get(id);
+    if (known) return [id, known];
+    const [seen, rowIndex] = [this.seen(former), this.rows.indexOf(row)];
+    return [id, { row: seen, rowIndex, changes: new Map(), deleted: false, added: false }];
   }
 
   private get keys(): ColumnInfo[] {
     return this.columns.filter(({ inPK }) => inPK);
   }
 
-  private follow({ changes, deleted, key }: KeyedChange, rows: RowRecord[]): void {
-    const fields = new Map(this.columns.map(({ field, title }) => [title, field]));
-    const known = key.map(({ title, value }) => ({ field: fields.get(title) ?? "", value }));
-    const isMeant = (row: RowRecord) =>
-      known.every(({ field, value }) => areEqualValues(row[field], value));
-    const rowIndex = this.updatable && key.length > 0 ? rows.findIndex(isMeant) : -1;
-    // With another key, or without any, there can be several.
-    const row = rowIndex === rows.findLastIndex(isMeant) ? rows[rowIndex] : undefined;
-    const pkValues = this.keys.map(({ field }) => row?.[field]);
-    for (const { title, value } of changes) {
-      const field = fields.get(title);
-      if (!row || field === undefined) {
-        const place = row ? "column" : "row";
-        const text = `The ${place} that this was typed into can no longer be found: ${value}`;
-        void ui.showWarningMessage(text);
-      } else if (!areEqualValues(row[field], value)) {
-        const change = { field, value, former: row[field] };
-        if (!isDefaultCellValue(value)) row[field] = value;
-        this.followEdit((editing) => recordEdit(editing, rowIndex, change, pkValues));
-      }
-    }
-    if (row && deleted)
-      this.followEdit((editing) => toggleDeleted(editing, [[rowIndex, pkValues]]));
+  private showAgain(rows: RowRecord[]): Promise<void> {
+    this.rows = rows;
+    return this.stored.showAgain(() => this.view?.([...this.rows], true));
   }
 
-  /** What a commit had to say that has failed meanwhile is still to be read. */
-  private followEdit(change: (editing: EditingInfo) => EditingInfo): void {
-    this.edit((editing) => ({ ...change(editing), errors: editing.errors }));
+  private forgetRows(): void {
+    this.rows = [];
+    this.ids.clear();
   }
 
   /** Deletes the stored rows. */
@@ -412,4 +469,9 @@ export class ResultSet {
   changed(): void {
     this.owner.changed();
   }
+}
+
+function tellGone(what: "column" | "row", value: unknown): void {
+  const text = `The ${what} that this was typed into can no longer be found: ${value}`;
+  void ui.showWarningMessage(text);
 }

@@ -50,12 +50,13 @@ const onResultPageChange = vi.fn();
 let committed: EditingInfo | undefined;
 const onCommitChanges = vi.fn(async (edited: ResultSet): Promise<CommitResult | undefined> => {
   committed = edited.applying;
-  return { affectedRows: 1, errors: [] };
+  return { affectedRows: 1 };
 });
 const onPreviewChanges = async (): Promise<EditStatement[]> => [
-  { rowIndex: 0, sql: "UPDATE a" },
-  { rowIndex: 1, sql: "UPDATE b" },
+  { id: "1", sql: "UPDATE a" },
+  { id: "2", sql: "UPDATE b" },
 ];
+const refusal = { id: "1", reason: "No." };
 
 /** Draws the results, and again after each change. */
 class Block extends Component {
@@ -127,8 +128,10 @@ it.each([
   await type("row 2", "new");
   await end();
   const { rowChanges } = (set.editing ?? committed)!;
-  const changes = [{ field: "1", value: "new", former: "row 2" }];
-  expect([...rowChanges]).toEqual([[1, { changes, added: false, deleted: false, pkValues: [2] }]]);
+  const changes = new Map([["name", "new"]]);
+  const row = { id: 2, name: "row 2", code: btoa("A"), at: null };
+  const change = { row, rowIndex: 1, changes, added: false, deleted: false };
+  expect([...rowChanges]).toEqual([["2", change]]);
   await expect.element(cell("new")).toBeVisible();
 });
 
@@ -163,7 +166,7 @@ it("takes its word back that all is committed when the next changes are applied"
   setUi({ ...ui, showInformationMessage });
   await type("row 2", "new{Enter}{Control>}{Enter}{/Control}");
   await expect.poll(() => until?.aborted).toBe(false);
-  onCommitChanges.mockResolvedValueOnce({ affectedRows: 0, errors: ["No."] });
+  onCommitChanges.mockResolvedValueOnce({ affectedRows: 0, refusal });
   await type("row 1", "other{Enter}{Control>}{Enter}{/Control}");
   await expect.element(page.getByText("No.")).toBeVisible();
   expect(until?.aborted).toBe(true);
@@ -209,7 +212,7 @@ it("takes what is typed or pasted for the cell that has the focus, which a new r
   await expect.poll(focused).toBe("");
   await userEvent.keyboard("77{Enter}");
   await expect.element(cell("77")).toBeVisible();
-  expect(lastChange().row?.[0]).toBe(77);
+  expect(lastChange().changes.get("id")).toBe(77);
   for (let count = 0; count < 2; count++) {
     (button("Add New Row").element() as HTMLElement).click();
     await new Promise(requestAnimationFrame);
@@ -229,7 +232,7 @@ it.each([
   await button("Add New Row").click();
   await cell("DEFAULT").last().dblClick();
   await userEvent.keyboard(keys);
-  expect(lastChange().changes[1].value).toBe(value);
+  expect(lastChange().changes.get("name")).toBe(value);
 });
 
 // The calendar tells of no choice when the day stands there already.
@@ -495,7 +498,7 @@ it("takes what is typed after a way to cells far beside the view, also in a new 
   await button("Add New Row").click();
   await expect.poll(() => document.activeElement?.ariaLabel).toBe("DEFAULT");
   await userEvent.keyboard("new{Enter}");
-  const typed = [set.rows[0][59], set.rows[1][0], lastChange().row?.[0]];
+  const typed = [set.rows[0][59], set.rows[1][0], lastChange().changes.get("c0")];
   expect(typed).toEqual(["again", "first", "new"]);
 });
 
@@ -567,7 +570,7 @@ it("edits the row that is seen when the rows are sorted, and gives new grids the
   await expect.poll(texts).toEqual(["row 5", "row 4", "row 3", "row 2", "row 1"]);
   const typed = "new".repeat(30);
   await type("row 4", `${typed}{Enter}`);
-  expect(set.editing?.rowChanges.get(3)?.pkValues).toEqual([4]);
+  expect([...set.editing!.rowChanges.keys()]).toEqual(["4"]);
 
   await page.getByRole("radio", { name: "Preview Changes as SQL" }).click();
   await page.getByRole("radio", { name: "Data Grid" }).click();
@@ -609,8 +612,9 @@ it("leaves new rows last when they are applied, until the user sorts again", asy
     await button("Add New Row").click();
     await userEvent.keyboard(`{Tab}${name}{Enter}`);
   }
-  const numbers = new Map([...set.editing!.rowChanges.keys()].map((key) => [key, { 0: key }]));
-  onCommitChanges.mockResolvedValueOnce({ affectedRows: 3, errors: [], numbers });
+  const added = [...set.editing!.rowChanges.keys()];
+  const numbers = new Map(added.map((id, index) => [id, { id: 6 + index }]));
+  onCommitChanges.mockResolvedValueOnce({ affectedRows: 3, numbers });
   await userEvent.keyboard("{Control>}{Enter}{/Control}");
   await expect.element(page.getByText("3 rows updated")).toBeVisible();
   // The server has an order of its own.
@@ -644,12 +648,12 @@ it("keeps what is typed into new rows while they are applied", async () => {
   }
   await userEvent.keyboard("{Control>}{Enter}{/Control}more{Enter}");
   const added = [...set.applying!.rowChanges.keys()];
-  const numbers = new Map(added.map((rowIndex, index) => [rowIndex, { 0: 6 + index }]));
-  resolve({ affectedRows: 2, errors: [], numbers });
-  const changes = [{ field: "1", value: "more", former: "row 7" }];
+  const numbers = new Map(added.map((id, index) => [id, { id: 6 + index }]));
+  resolve({ affectedRows: 2, numbers });
+  const change = { changes: new Map([["name", "more"]]), added: false, deleted: false };
   await expect
     .poll(() => [...(set.editing?.rowChanges ?? [])])
-    .toEqual([[6, { changes, added: false, deleted: false, pkValues: [7] }]]);
+    .toMatchObject([["7", { ...change, row: { id: 7, name: "row 7" } }]]);
   await expect.poll(texts).toEqual([1, 2, 3, 4, 5, 6].map((each) => `row ${each}`).concat("more"));
 });
 
@@ -662,18 +666,14 @@ it.each([
   await type("row 5", "last{Enter}{Control>}{Enter}{/Control}");
   await add();
   await userEvent.keyboard("7{Tab}ne");
-  resolve({ affectedRows: 1, errors: [] });
+  resolve({ affectedRows: 1 });
   await userEvent.keyboard("xt{Enter}");
   await expect.poll(() => onResultPageChange.mock.calls.length).toBe(1);
 
-  set.startReading();
   set.add({ rows: (await set.readPackets()).flat(), executionInfo: { text: "OK" } }, true);
-  await set.readPackets();
-  set.isReading = false;
-  set.changed();
   await expect.poll(texts).toEqual(["row 1", "row 2", "row 3", "row 4", "last", "next"]);
   await userEvent.keyboard("{Backspace}last{Enter}{Control>}{Enter}{/Control}");
-  const added = [...committed!.rowChanges.values()].map(({ changes }) => changes[1].value);
+  const added = [...committed!.rowChanges.values()].map(({ changes }) => changes.get("name"));
   expect(added).toEqual(["last"]);
 });
 
@@ -683,12 +683,13 @@ it("applies a row as soon as the former ones are there, which wait for what is t
   await type("row 5", "last{Enter}{Control>}{Enter}{/Control}");
   await button("Add New Row").click();
   await userEvent.keyboard("7{Tab}ne");
-  resolve({ affectedRows: 1, errors: [] });
+  resolve({ affectedRows: 1 });
   await expect.poll(() => set.isCommitting).toBe(false);
   await userEvent.keyboard("xt{Control>}{Enter}{/Control}");
   // This one has only been begun.
   set.addRow();
-  const applied = () => [...(committed?.rowChanges.values() ?? [])].map(({ row }) => row?.[1]);
+  const applied = () =>
+    [...(committed?.rowChanges.values() ?? [])].map(({ changes }) => changes.get("name"));
   await expect.poll(applied).toEqual(["next"]);
 });
 
@@ -698,14 +699,14 @@ it("shows why changes were refused when the text is finished that is typed by th
   await type("row 1", "last{Enter}{Control>}{Enter}{/Control}");
   await button("Add New Row").click();
   await userEvent.keyboard("7{Tab}ne");
-  resolve({ affectedRows: 0, errors: ["No."] });
+  resolve({ affectedRows: 0, refusal });
   await userEvent.keyboard("xt{Enter}");
   await expect.element(page.getByText("No.")).toBeVisible();
-  expect(lastChange().changes.slice(0, 2)).toMatchObject([{ value: 7 }, { value: "next" }]);
+  expect([...lastChange().changes.values()].slice(0, 2)).toEqual([7, "next"]);
 });
 
 it("applies once more, or discards, what was refused before it shows why", async () => {
-  onCommitChanges.mockResolvedValue({ affectedRows: 0, errors: ["No."] });
+  onCommitChanges.mockResolvedValue({ affectedRows: 0, refusal });
   await type("row 1", "new{Enter}{Control>}{Enter}{/Control}");
   await userEvent.keyboard("{Control>}{Enter}{/Control}");
   await expect.poll(() => onCommitChanges.mock.calls.length).toBe(2);
@@ -760,7 +761,7 @@ it("leads from the output back to the result that was maximized", async () => {
 });
 
 it("goes on showing why a change was refused when the keys that applied it are let go", async () => {
-  onCommitChanges.mockResolvedValueOnce({ affectedRows: 0, errors: ["No."] });
+  onCommitChanges.mockResolvedValueOnce({ affectedRows: 0, refusal });
   await type("row 1", "new{Enter}{Control>}{Enter>}");
   await expect.element(page.getByText("No.")).toBeVisible();
   await expect.element(page.getByRole("link").first()).toHaveFocus();
@@ -774,36 +775,57 @@ it("goes on showing why a change was refused when the keys that applied it are l
   expect(onCommitChanges).toHaveBeenCalledTimes(2);
 });
 
+it("leaves all that was typed in its rows, whatever comes, and marks what is not applied", async () => {
+  const shown = () => [texts(), document.querySelector(".resultGrid .changed")?.textContent];
+  await type("row 2", "applied{Enter}{Control>}{Enter}{/Control}");
+  await expect.element(page.getByText("1 row updated")).toBeVisible();
+  await type("row 3", "typed{Enter}");
+  await page.getByRole("radio", { name: "Preview Changes as SQL" }).click();
+  await page.getByRole("radio", { name: "Data Grid" }).click();
+  await expect.poll(shown).toEqual([["row 1", "applied", "typed", "row 4", "row 5"], "typed"]);
+  // The others are still to come.
+  set.add({ rows: rows(3, 2), columns, updatable: true }, true);
+  await expect.poll(shown).toEqual([["typed", "row 4"], "typed"]);
+});
+
+it("marks the row that a menu was opened for, also when the rows have come again meanwhile", async () => {
+  await cell("row 2").click({ button: "right" });
+  set.add({ rows: rows(1, 3), executionInfo: { text: "OK" } }, true);
+  await expect.poll(texts).toHaveLength(3);
+  await page.getByText("Delete Row (Mark/Unmark)").click();
+  const marked = () => document.querySelector(".resultGrid .deleted")?.textContent;
+  await expect.poll(marked).toContain("row 2");
+});
+
+it("shows the last value of a new row when the next one is begun", async () => {
+  await button("Add New Row").click();
+  await userEvent.keyboard("{Tab}typed");
+  await button("Add New Row").click();
+  await expect.element(cell("typed")).toBeVisible();
+});
+
 it("gives what is typed while rows are on their way again to the row that it was meant for", async () => {
   const warnings: string[] = [];
   setUi({ ...ui, showWarningMessage: async (text) => void warnings.push(text) } as UiLayer);
-  set.startReading();
   await type("row 4", "gone{Enter}");
   await type("row 2", "ne");
   const others = rows(1, 3).reverse();
   set.add({ rows: others, columns, updatable: true }, true);
   set.add({ rows: rows(6, 1), executionInfo: { text: "OK, 4 records" } });
-  const read = set.readPackets().then(() => set.followRows());
   await userEvent.keyboard("w{Enter}");
-  await read;
-  Object.assign(set, { isReading: false });
-  set.changed();
   await expect.poll(texts).toEqual(["row 3", "new", "row 1", "row 6"]);
-  const { rowChanges } = set.editing!;
-  expect([...rowChanges].map(([index, { pkValues }]) => [index, pkValues])).toEqual([[1, [2]]]);
+  expect([...set.editing!.rowChanges.keys()]).toEqual(["2"]);
   expect(warnings).toEqual(["The row that this was typed into can no longer be found: gone"]);
 });
 
 it("applies what was begun while rows were on their way, too, when they are there", async () => {
-  set.startReading();
-  await type("row 2", "begun");
-  set.isReading = false;
-  await userEvent.keyboard("{Control>}{Enter}{/Control}");
-  await expect.poll(() => committed?.rowChanges.get(1)?.changes[0].value).toBe("begun");
+  set.add({ rows: rows(1, 3) }, true);
+  await expect.poll(texts).toHaveLength(3);
+  await type("row 2", "begun{Control>}{Enter}{/Control}");
+  await expect.poll(() => committed?.rowChanges.get("2")?.changes.get("name")).toBe("begun");
 });
 
 it("keeps what is typed in its column when the rows come again with others", async () => {
-  set.startReading();
   await type("row 4", "ne");
   // Somebody has added a column before all others.
   const titles = ["added", "id", "name"];
@@ -813,16 +835,11 @@ it("keeps what is typed in its column when the rows come again with others", asy
   }));
   const added = rows(1, 5).map(({ 0: id, 1: name }) => ({ 0: 6 - id, 1: id, 2: name }));
   set.add({ rows: added, columns: others, updatable: true, executionInfo: { text: "OK" } }, true);
-  const read = set.readPackets().then(() => set.followRows());
   await userEvent.keyboard("w{Enter}");
-  await read;
-  Object.assign(set, { isReading: false });
-  set.changed();
   await expect.element(page.getByRole("columnheader", { name: "added" })).toBeVisible();
   await expect.element(cell("new")).toBeVisible();
-  expect([...set.editing!.rowChanges]).toMatchObject([
-    [3, { changes: [{ field: "2", value: "new" }], added: false, deleted: false, pkValues: [4] }],
-  ]);
+  const change = { changes: new Map([["name", "new"]]), added: false, deleted: false };
+  expect([...set.editing!.rowChanges]).toMatchObject([["4", { ...change, row: { id: 4 } }]]);
 });
 
 it("changes no cell that is not the table's, and keeps the keys there", async () => {
@@ -846,7 +863,7 @@ it("takes a change back when the former value is typed again", async () => {
   await type("row 2", "new{Enter}{ArrowUp}newer{Enter}");
   await type("row 3", "other{Enter}");
   await type("newer", "row 2{Enter}");
-  expect([...set.editing!.rowChanges.keys()]).toEqual([2]);
+  expect([...set.editing!.rowChanges.keys()]).toEqual(["3"]);
   await type("other", "row 3{Enter}");
   expect(set.editing).toBeUndefined();
 });
@@ -858,7 +875,7 @@ it("keeps the editor open with a text that is no value, and says why", async () 
   await expect.element(page.getByRole("alert")).toHaveTextContent("two hexadecimal digits");
   expect(set.editing?.rowChanges.size).toBe(0);
   await userEvent.keyboard("2{Enter}");
-  expect(set.editing?.rowChanges.get(0)?.changes).toMatchObject([{ field: "2", value: btoa("B") }]);
+  expect(set.editing?.rowChanges.get("1")?.changes).toEqual(new Map([["code", btoa("B")]]));
 });
 
 it("keeps a text that is no value, whatever is pressed beside it", async () => {
@@ -903,7 +920,7 @@ it("changes the case of texts, and leaves bytes alone and what is so already", a
   await cell("row 2").click({ button: "right" });
   await page.getByRole("menuitem", { name: "Capitalize Text" }).click();
   await expect.element(cell("Row 2")).toBeVisible();
-  expect([...set.editing!.rowChanges.keys()]).toEqual([1]);
+  expect([...set.editing!.rowChanges.keys()]).toEqual(["2"]);
 });
 
 it("discards all changes and shows the rows as they came", async () => {
@@ -936,7 +953,10 @@ it("goes to another page only after the changes are applied or given up", async 
   await expect.element(cell("new")).toBeVisible();
   expect(onResultPageChange).not.toHaveBeenCalled();
 
-  onCommitChanges.mockResolvedValueOnce({ affectedRows: 0, errors: ["", "no such b"] });
+  onCommitChanges.mockResolvedValueOnce({
+    affectedRows: 0,
+    refusal: { id: "2", reason: "no such b" },
+  });
   await answer("Commit");
   await expect.element(page.getByText("no such b")).toBeVisible();
   expect(onResultPageChange).not.toHaveBeenCalled();

@@ -169,8 +169,8 @@ export class ResultTabView extends Component<ResultTabViewProperties, ResultTabV
         <SQLPreview
           editing={set.editing}
           readStatements={() => onPreviewChanges(set)}
-          onStatementClick={(selectedRowIndex) => {
-            set.edit((editing) => ({ ...editing, previewActive: false, selectedRowIndex }));
+          onStatementClick={(selectedRow) => {
+            set.edit((editing) => ({ ...editing, previewActive: false, selectedRow }));
           }}
         />
       );
@@ -181,7 +181,7 @@ export class ResultTabView extends Component<ResultTabViewProperties, ResultTabV
     return (
       <ResultView
         ref={this.gridRef}
-        key={set.gridKey}
+        key={set.layout}
         resultSet={set}
         onCommit={() => void this.commitChanges(set)}
         onDiscard={() => void this.cancelEditingAndRollbackChanges(set)}
@@ -286,9 +286,7 @@ export class ResultTabView extends Component<ResultTabViewProperties, ResultTabV
 
   private async showPage(set: ResultSet, page: number): Promise<void> {
     const isOther = page !== set.currentPage;
-    // Changes that wait for their rows wait for just this.
-    const isAsked = isOther || set.editing;
-    if (isAsked && !(await confirmCommitOrRollback(set, this.props))) return;
+    if (!(await confirmCommitOrRollback(set, this.props))) return;
     set.affectedRows = undefined;
     set.places = undefined;
     if (isOther) set.topRowIndex = 1;
@@ -302,7 +300,7 @@ export class ResultTabView extends Component<ResultTabViewProperties, ResultTabV
   }
 
   private async commitChanges(set: ResultSet): Promise<void> {
-    if (set.endCellEdit?.(true) === false || !(set.editing || set.hasEdits)) return;
+    if (set.endCellEdit?.(true) === false || !set.editing) return;
     if (!(await commitEdits(set, this.props))) return;
     // What the server made of the values may look different.
     if (set.origin.repeatable) await this.props.onResultPageChange(set, set.currentPage);

@@ -39,11 +39,11 @@ export class ResultToolbar extends Component<ResultToolbarProperties> {
   override render(): ReactNode {
     const { maximizeButton, onCommit, onDiscard, onShowActionMenu, onStartEditing, onTurnPages } =
       this.props;
-    const { currentPage, editing, hasMoreRows, isCommitting, origin, updatable } =
+    const { currentPage, editing, hasMoreRows, isCommitting, isOutdated, origin, updatable } =
       this.props.resultSet;
     const { toolbar } = Assets;
     const isEditing = editing !== undefined;
-    const canChange = isEditing && !isCommitting;
+    const canChange = isEditing && !isCommitting && !isOutdated;
     const editTooltip = isEditing ? "Editing" : "Start Editing";
     return (
       <Toolbar dropShadow={false}>

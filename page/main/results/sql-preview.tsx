@@ -4,13 +4,14 @@ import { Label, Message } from "../../controls";
 import type { EditStatement } from "./edit-statements";
 import type { EditingInfo } from "./editing-info";
 import { linkKeys } from "./link-keys";
+import type { RowId } from "./row-id";
 import "./sql-preview.css";
 
 interface SQLPreviewProperties {
   editing: EditingInfo;
   /** As they would run now. */
   readStatements(): Promise<EditStatement[]>;
-  onStatementClick(rowIndex: number): void;
+  onStatementClick(id: RowId): void;
 }
 
 interface SQLPreviewState {
@@ -34,7 +35,7 @@ export class SQLPreview extends Component<SQLPreviewProperties, SQLPreviewState>
   ): void {
     if (editing.rowChanges !== this.props.editing.rowChanges) void this.load();
     const isNew = statements !== this.state.statements;
-    if (!isNew && editing.errors === this.props.editing.errors) return;
+    if (!isNew && editing.refusal === this.props.editing.refusal) return;
     const error = this.hostRef.current?.querySelector(".statement > .message");
     if (!error) return;
     error.scrollIntoView({ block: "nearest" });
@@ -60,13 +61,12 @@ export class SQLPreview extends Component<SQLPreviewProperties, SQLPreviewState>
     );
   }
 
-  private readonly renderStatement = ({ rowIndex, sql }: EditStatement): ReactNode => {
-    const error = this.props.editing.errors?.[rowIndex];
-    const showRow = () => this.props.onStatementClick(rowIndex);
+  private readonly renderStatement = ({ id, sql }: EditStatement): ReactNode => {
+    const { refusal } = this.props.editing;
+    const showRow = () => this.props.onStatementClick(id);
     return (
-      <div key={rowIndex} className="statement">
+      <div key={id} className="statement">
         <Label
-          id={String(rowIndex)}
           code
           wrap
           language="ostra"
@@ -77,7 +77,7 @@ export class SQLPreview extends Component<SQLPreviewProperties, SQLPreviewState>
           onClick={showRow}
           {...linkKeys(showRow)}
         />
-        {error && <Message type={MessageType.Error}>{error}</Message>}
+        {refusal?.id === id && <Message type={MessageType.Error}>{refusal.reason}</Message>}
       </div>
     );
   };

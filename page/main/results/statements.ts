@@ -39,7 +39,7 @@ export function insertStatement(
   return `${start} (${names}) ${keyword("VALUES", dialect)} (${list})`;
 }
 
-/** The changes are by field. */
+/** The changes are by title. */
 export function updateStatement(
   table: string,
   columns: readonly Column[],
@@ -48,9 +48,9 @@ export function updateStatement(
   dialect: Dialect,
 ): string {
   const assignments = columns
-    .filter(({ field }) => changes.has(field))
+    .filter(({ title }) => changes.has(title))
     .map((column) => {
-      const value = assigned(changes.get(column.field), column, dialect);
+      const value = assigned(changes.get(column.title), column, dialect);
       return `${quoteIdentifier(column.title)} = ${value}`;
     });
   const start = `${keyword("UPDATE", dialect)} ${table} ${keyword("SET", dialect)}`;

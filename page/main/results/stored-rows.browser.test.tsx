@@ -4,10 +4,7 @@ import { nextTask } from "../../base";
 import { type RowsView, StoredRows } from "./stored-rows";
 
 it("gives a view all rows in their order, stored ones and those on their way, a part at a time", async () => {
-  const stored = new StoredRows(
-    { tabId: "tab", resultId: "rows" },
-    { onLoss: () => {}, onShown: () => {} },
-  );
+  const stored = new StoredRows({ tabId: "tab", resultId: "rows" }, { onLoss: () => {} });
   let count = 0;
   const addPackets = (packets: number) => {
     for (let packet = 0; packet < packets; packet++) {
@@ -46,15 +43,15 @@ it("leaves the rows to somebody who has begun to type while they were read again
   let typing: PromiseWithResolvers<void> | undefined;
   const stored = new StoredRows(
     { tabId: "tab", resultId: "typed" },
-    { beforeReplace: () => typing?.promise, onLoss: () => {}, onShown: () => {} },
+    { beforeReplace: () => typing?.promise, onLoss: () => {} },
   );
   stored.add([{ id: 0 }]);
   const view = vi.fn<RowsView>();
   stored.attach(view);
   await stored.packets();
   for (let task = 0; task < 3; task++) await nextTask();
-  const isShown = stored.showAgain();
   typing = Promise.withResolvers();
+  const isShown = stored.showAgain(() => view([{ id: 0 }], true));
   for (let task = 0; task < 3; task++) await nextTask();
   expect(view).toHaveBeenCalledOnce();
   typing.resolve();
@@ -65,7 +62,7 @@ it("leaves the rows to somebody who has begun to type while they were read again
 
 it("keeps the rows itself while there is no storage, and none that they have replaced", async () => {
   const onLoss = vi.fn();
-  const stored = new StoredRows({ tabId: "tab", resultId: "full" }, { onLoss, onShown: () => {} });
+  const stored = new StoredRows({ tabId: "tab", resultId: "full" }, { onLoss });
   stored.add([{ id: 0 }]);
   await stored.packets();
   vi.spyOn(ApplicationDB, "loaded", "get").mockImplementation(async () => {

@@ -18,8 +18,6 @@ interface StoredRowsEvents {
   beforeReplace?(): Promise<void> | undefined;
   /** The storage is full, for example. */
   onLoss(): void;
-  /** The view has got all rows that there are. */
-  onShown(): void;
 }
 
 /** Where the packets are. Others in their place begin anew, whatever becomes of the former ones. */
@@ -63,17 +61,19 @@ export class StoredRows {
   }
 
   /** The view still gets rows that came before it. */
-  get isShowing(): boolean {
+  private get isShowing(): boolean {
     return this.unshown.length > 0;
   }
 
-  add(rows: RowRecord[], replace = false): void {
+  /** Tells first that it is their turn. */
+  add(rows: RowRecord[], replace = false, arrived?: () => void): void {
     void this.inTurn(async () => {
-      await this.write(rows, replace);
       if (replace) {
         await this.events.beforeReplace?.();
         this.unshown = [];
       }
+      arrived?.();
+      await this.write(rows, replace);
       if (this.isShowing) this.unshown.push(rows);
       else this.view?.(rows, replace);
     });
@@ -102,23 +102,16 @@ export class StoredRows {
     };
   }
 
-  /** Shows all rows once more. */
-  showAgain(): Promise<void> {
+  /** For rows that the view is to show in place of its own, when nobody types into these. */
+  showAgain(show: () => unknown): Promise<void> {
     return this.inTurn(async () => {
-      if (!this.view) return;
-      const packets = await this.read();
-      // Somebody may have begun to type by now.
       await this.events.beforeReplace?.();
-      this.show(packets, Number.POSITIVE_INFINITY);
+      show();
     });
   }
 
   packets(most?: number): Promise<RowRecord[][]> {
     return this.inTurn(() => this.read(most));
-  }
-
-  change(change: (rows: RowRecord[]) => RowRecord[]): Promise<void> {
-    return this.inTurn(async () => this.write(change((await this.read()).flat()), true));
   }
 
   remove(): Promise<void> {
@@ -149,7 +142,6 @@ export class StoredRows {
     if (!rows) return;
     this.view?.(rows, false);
     if (this.isShowing) void this.inTurn(this.showNext, true);
-    else this.events.onShown();
   };
 
   private inTurn<Result>(work: () => Promise<Result>, isNext = false): Promise<Result> {

@@ -205,16 +205,17 @@ export abstract class EditorDocument implements OpenDocument {
     },
   };
 
-  /** What was typed into a grid is known to that grid alone. With a block, its results are to go. */
-  mayLeave = async (block?: ExecutionContext): Promise<boolean> => {
-    const asked = block ? [block] : [...this.contexts];
-    for (const set of asked.flatMap(({ presentation }) => presentation.sets)) {
-      // Changes and rows that are on their way arrive wherever the user is.
-      const mayLeave =
-        !block && set.isOnItsWay
-          ? set.endCellEdit?.(true) !== false
-          : await confirmCommitOrRollback(set, this.resultHandlers);
-      if (!mayLeave) return false;
+  /** What was typed into a grid is known to that grid alone. The results of a block are to go, or all. */
+  mayLeave = async (going?: ExecutionContext | true): Promise<boolean> => {
+    const asked = going && going !== true ? [going] : [...this.contexts];
+    for (const block of asked) {
+      for (const set of block.presentation.sets) {
+        if (set.endCellEdit?.(true) === false) return false;
+        const isApplied = set.isCommitting && set.editing === set.applying;
+        // Changes and rows that are on their way arrive wherever the user is.
+        if (!going && (isApplied || set.isOutdated || this.runner.isRunning(block))) continue;
+        if (!(await confirmCommitOrRollback(set, this.resultHandlers))) return false;
+      }
     }
     return true;
   };
@@ -255,8 +256,7 @@ export abstract class EditorDocument implements OpenDocument {
       // A script that was still running can have changed something, of which nobody was asked.
       if (work.isUncommitted && !isUncommitted) return "ask";
       const { backend } = connection;
-      const readPackets = () => set.readPackets();
-      const edited = { ...set, editing: set.applying, readPackets, isAgreed };
+      const edited = { ...set, editing: set.applying, isAgreed };
       return stoppable(backend, signal, () => applyEdits(connection, edited));
     };
     const result = await this.runner
@@ -271,7 +271,7 @@ export abstract class EditorDocument implements OpenDocument {
       if ((await ui.confirm(question, "Apply", "Cancel")) !== "Apply") return undefined;
       return this.commitChanges(set, true);
     }
-    if (result?.errors.length) {
+    if (result?.refusal) {
       // The result tells of them, and can lie behind another one.
       const presentation = this.blockOf(set)?.presentation;
       presentation?.show({ currentSet: presentation.sets.indexOf(set) + 1 });
@@ -288,20 +288,12 @@ export abstract class EditorDocument implements OpenDocument {
     change: (block: SQLExecutionContext, signal: AbortSignal) => Promise<void>,
   ): Promise<void> {
     const block = this.blockOf(set);
-    // Asked for twice, the rows come once. The end of one reading must not count for another.
-    if (!block || set.isReading || this.runner.isRunning(block)) return;
+    // Asked for twice, the rows come once.
+    if (!block || this.runner.isRunning(block)) return;
     const { work } = this.place.page;
-    set.startReading();
-    try {
-      await this.runner.follow(block, (signal) =>
-        work.inTurn(() => change(block as SQLExecutionContext, signal), signal),
-      );
-      await set.readPackets();
-      await set.followRows();
-    } finally {
-      set.isReading = false;
-      set.changed();
-    }
+    await this.runner.follow(block, (signal) =>
+      work.inTurn(() => change(block as SQLExecutionContext, signal), signal),
+    );
   }
 }
 

@@ -5,7 +5,7 @@ import { DialogHost } from "../../app";
 import { DBType, ui } from "../../base";
 import type { ConnectionEntryImpl } from "../connections/tree/connection-entry";
 import { commitEdits } from "../results/edit-questions";
-import { addRow, type EditingInfo, recordEdit } from "../results/editing-info";
+import type { ResultSet } from "../results/result-set";
 import type { ExecutionOptions } from "./executor/sql-query-executor";
 import { ScriptDocument } from "./script-document";
 import { documentPlace } from "./testing/document-place";
@@ -24,6 +24,13 @@ async function openScript(text: string, language?: string) {
     return [...output.map(({ content }) => content), ...sets.map(({ origin }) => origin.sql)];
   };
   return { script, shown, work: place.page.work };
+}
+
+/** As the grid does it. */
+async function type(set: ResultSet, rowIndex: number, title: string, value: unknown) {
+  const row = (await set.readPackets()).flat()[rowIndex];
+  const { field } = set.columns.find((column) => column.title === title)!;
+  set.editField(row, title, value, row[field]);
 }
 
 const twoStatements = "DELETE FROM order_items;\nSELECT 'harmless';";
@@ -68,7 +75,7 @@ it("lets the user go elsewhere while changes wait for others, and stop them", as
   const { script, work } = await openScript("SELECT id, name FROM products LIMIT 2");
   await script.runner.run(script.contexts.last);
   const [set] = script.contexts.last.presentation.sets;
-  set.edit((editing) => recordEdit(editing, 0, { field: "1", value: "Mine" }, [1]));
+  await type(set, 0, "name", "Mine");
   const { promise: busy, resolve: free } = Promise.withResolvers<void>();
   void work.inTurn(() => busy);
   const applying = commitEdits(set, script.resultHandlers);
@@ -106,14 +113,12 @@ it("asks before changes go into a row that others have put in the place of the o
   const { script } = await openScript(`${text} SELECT * FROM t`, "sql");
   await script.runner.run(script.contexts.last);
   const [set] = script.contexts.last.presentation.sets;
-  const change = (value: string) =>
-    set.edit((editing) => recordEdit(editing, 0, { field: "1", value }, [1]));
   const confirm = vi.spyOn(ui, "confirm").mockResolvedValueOnce("Cancel");
-  change("Mine");
+  await type(set, 0, "name", "Mine");
   expect(await commitEdits(set, script.resultHandlers)).toBe(true);
   expect(confirm).not.toHaveBeenCalled();
   await connection.backend.execute("UPDATE t SET name = 'Theirs'");
-  change("Again");
+  await type(set, 0, "name", "Again");
   expect(await commitEdits(set, script.resultHandlers)).toBe(false);
   expect(confirm.mock.lastCall?.[0]).toContain('"1, Theirs"');
   expect(set.hasEdits).toBe(true);
@@ -126,7 +131,7 @@ it("shows the result whose changes cannot be applied", async () => {
   const { presentation } = script.contexts.last;
   await script.runner.run(script.contexts.last);
   const [set] = presentation.sets;
-  set.edit((editing) => recordEdit(editing, 0, { field: "0", value: "none" }, [1]));
+  await type(set, 0, "id", "none");
   presentation.show({ currentSet: 2 });
   expect(await commitEdits(set, script.resultHandlers)).toBe(false);
   expect(presentation.currentSet).toBe(1);
@@ -143,9 +148,8 @@ it.each([
     );
     await script.runner.run(script.contexts.last);
     const [set] = script.contexts.last.presentation.sets;
-    const change = (editing: EditingInfo) =>
-      recordEdit(editing, 1, { field: "1", value: "Mine" }, [2]);
-    set.edit((editing) => addRow(change(editing), 2, [{ field: "0", value: 3 }]));
+    await type(set, 1, "name", "Mine");
+    set.editField(set.addRow(), "id", 3, undefined);
     const { backend } = connection;
     vi.spyOn(backend, "commitTransaction").mockImplementationOnce(async () => {
       if (isStored) await backend.execute("COMMIT");
@@ -153,10 +157,10 @@ it.each([
       throw new Error("Lost connection");
     });
     expect(await commitEdits(set, script.resultHandlers)).toBe(false);
-    expect(set.isEditable).toBe(false);
-    await expect.poll(() => set.isEditable).toBe(true);
+    expect(set.isOutdated).toBe(true);
+    await expect.poll(() => set.isOutdated).toBe(false);
     // What is stored need not be applied again.
-    expect([...(set.editing?.rowChanges.keys() ?? [])]).toEqual(isStored ? [] : [1]);
+    expect([...(set.editing?.rowChanges.keys() ?? [])]).toEqual(isStored ? [] : ["2"]);
     expect(await commitEdits(set, script.resultHandlers)).toBe(true);
     const { rows } = (await work.inTurn(() => backend.execute("SELECT * FROM t"))) ?? {};
     const others = isStored ? [[3, null]] : [];
@@ -171,12 +175,13 @@ it("asks before a result closes with changes whose rows are on their way again",
   await script.runner.run(script.contexts.last);
   const [set] = script.contexts.last.presentation.sets;
   script.resultHandlers.onResultPageChange(set, 0);
-  await set.editByKey({ title: "name", value: "Mine" }, [{ title: "id", value: 2 }]);
+  await type(set, 1, "name", "Mine");
   // They arrive wherever the user is.
   expect([await script.mayLeave(), script.hasEdits]).toEqual([true, true]);
-  const asked = vi.spyOn(DialogHost, "showDialog").mockRejectedValueOnce(new Error("unanswered"));
+  const asked = vi.spyOn(DialogHost, "showDialog").mockRejectedValue(new Error("unanswered"));
   expect(await script.mayLeave(script.contexts.last)).toBe(false);
-  expect(asked).toHaveBeenCalledOnce();
+  expect(await script.mayLeave(true)).toBe(false);
+  expect(asked).toHaveBeenCalledTimes(2);
   await expect.poll(() => set.editing?.rowChanges.size).toBe(1);
 });
 

@@ -7,7 +7,6 @@ import {
 } from "react";
 import { Settings } from "../../../app";
 import {
-  bufferToBase64,
   DialogType,
   defaultCellValue,
   isDefaultCellValue,
@@ -32,7 +31,7 @@ import {
   TreeGrid,
 } from "../../../controls";
 import { type ColumnKind, kindOf, kindOfValue } from "../../../controls/column-kinds";
-import { type RowChange, recordEdit, toggleDeleted } from "../editing-info";
+import type { RowChange } from "../editing-info";
 import { FieldEditor } from "../field-editor/field-editor";
 import type { ResultSet } from "../result-set";
 import { canChange, type MenuTarget } from "./cell-commands";
@@ -98,7 +97,7 @@ export class ResultView extends Component<ResultViewProperties> {
         : areEqualValues(value, cell.getValue()),
     canEdit: (cell) => this.canEdit(cell),
     goTo: (cell) => this.gridRef.current!.goTo(cell),
-    onStart: () => this.set.editing || this.set.isOnItsWay || this.set.edit(),
+    onStart: () => this.set.editing || this.set.edit(),
     onEnd: ({ accepted, cell, previous }) => {
       if (accepted) {
         this.recordEdit(cell, accepted.value, previous);
@@ -125,16 +124,9 @@ export class ResultView extends Component<ResultViewProperties> {
     }),
   );
 
-  private readonly keyFields = this.set.columns
-    .filter(({ inPK }) => inPK)
-    .map(({ field }) => field);
   private readonly options = {
     ...gridOptions,
-    rowKey: (row: RowRecord) => {
-      // What is typed as a key can be that of another row, until it is applied.
-      const values = this.changes.get(row)?.pkValues ?? this.keyFields.map((field) => row[field]);
-      return this.set.updatable ? values.map(keyText).join("\0") : undefined;
-    },
+    rowKey: (row: RowRecord) => (this.set.updatable ? this.set.idOf(row) : undefined),
     places: () => {
       if (this.set.places?.sorting !== this.sortingText) this.set.places = undefined;
       return this.set.places?.byKey;
@@ -145,10 +137,9 @@ export class ResultView extends Component<ResultViewProperties> {
     },
   };
 
-  /** The rows that the grid has drawn so far, by what they show. */
-  private readonly drawnRows = new WeakMap<RowRecord, RowComponent>();
-  private changes = new Map<RowRecord, RowChange>();
-  private shownEditing = this.set.editing;
+  /** The rows that the grid has drawn so far, by what they show, and with which changes. */
+  private drawnRows = new WeakMap<RowRecord, RowComponent>();
+  private readonly drawnChanges = new WeakMap<RowRecord, RowChange | undefined>();
   private shownPage?: number;
   /** Of the longest figure so far that a column has been widened for, by field. */
   private readonly measuredLengths = new Map(
@@ -181,7 +172,6 @@ export class ResultView extends Component<ResultViewProperties> {
   }
 
   override render(): ReactNode {
-    const { isEditable, isOnItsWay, updatable } = this.set;
     return (
       <div
         className="resultView"
@@ -200,13 +190,12 @@ export class ResultView extends Component<ResultViewProperties> {
           onColumnResized={this.keepWidth}
           onVerticalScroll={this.handleScroll}
         />
-        {updatable && this.isEditingOn && (
+        {this.set.updatable && this.isEditingOn && (
           <IconButton
             id="addRowButton"
             icon={IconGlyph.Add}
             tooltip="Add New Row"
             className="addRow"
-            disabled={!(isEditable || isOnItsWay)}
             onClick={this.addRow}
           />
         )}
@@ -274,9 +263,9 @@ export class ResultView extends Component<ResultViewProperties> {
   private canChange(cell: CellComponent): boolean {
     const info = this.infoOf(cell);
     return (
-      (this.set.isEditable || this.set.isOnItsWay) &&
+      this.set.updatable &&
       this.isEditingOn &&
-      !this.changes.get(cell.getData() as RowRecord)?.deleted &&
+      !this.set.changeOf(cell.getData() as RowRecord)?.deleted &&
       !this.set.readOnlyTitles.includes(info.title) &&
       this.kindOfValue(cell) !== "blob"
     );
@@ -287,7 +276,7 @@ export class ResultView extends Component<ResultViewProperties> {
   }
 
   private changedValue(row: RowRecord, field: string): unknown {
-    return this.changes.get(row)?.changes.find((change) => change.field === field)?.value;
+    return this.set.changeOf(row)?.changes.get(this.infos.get(field)!.title);
   }
 
   private readonly showRows = async (rows: RowRecord[], replace: boolean): Promise<void> => {
@@ -297,7 +286,7 @@ export class ResultView extends Component<ResultViewProperties> {
     const isOther = this.shownPage !== currentPage && this.set.rows.length > 0;
     const isNew = this.shownPage === undefined;
     if (isOther) this.shownPage = currentPage;
-    this.collectChanges();
+    if (replace) this.drawnRows = new WeakMap();
     const grid = this.gridRef.current!;
     if (isNew && this.set.sorting.length > 0) await grid.sortBy(this.set.sorting);
     if (replace) this.formerTop = !isOther && rows.length < topRowIndex ? topRowIndex : undefined;
@@ -315,8 +304,7 @@ export class ResultView extends Component<ResultViewProperties> {
       const isChosen = this.set.columnWidths.has(field);
       if (longFields.includes(field) && !isChosen) column.setWidth(this.wideColumnWidth);
     }
-    const index = editing?.selectedRowIndex;
-    const selected = index === undefined ? undefined : this.set.rowAt(index);
+    const selected = rows.find((row) => this.set.idOf(row) === editing?.selectedRow);
     const place = selected && this.placeOf(selected);
     if (place) grid.selectRows([place]);
     const top = place ?? topRowIndex;
@@ -330,11 +318,10 @@ export class ResultView extends Component<ResultViewProperties> {
   /** At its first change, else at its first cell. The number of a new row comes by itself. */
   private focusRow(data: RowRecord): void {
     const cells = this.drawnRows.get(data)?.getCells() ?? [];
-    const changed = this.changes.get(data)?.changes.filter(({ field, value }) => {
-      return !isDefaultCellValue(value) || !this.infos.get(field)?.autoIncrement;
-    });
-    const fields = changed?.map(({ field }) => field);
-    const cell = cells.find((each) => fields?.includes(each.getField())) ?? cells[0];
+    const changes = this.set.changeOf(data)?.changes;
+    const isChanged = ({ autoIncrement, title }: ColumnInfo) =>
+      changes?.has(title) && !(autoIncrement && isDefaultCellValue(changes.get(title)));
+    const cell = cells.find((each) => isChanged(this.infoOf(each))) ?? cells[0];
     if (cell) this.gridRef.current?.goTo(cell);
   }
 
@@ -376,23 +363,7 @@ export class ResultView extends Component<ResultViewProperties> {
   };
 
   private recordEdit(cell: CellComponent, value: unknown, previous: unknown): void {
-    const row = cell.getData() as RowRecord;
-    const { field, title } = this.infoOf(cell);
-    const keys = [...this.infos.values()].filter(({ inPK }) => inPK);
-    const key = keys.map((column) => ({
-      title: column.title,
-      value: column.field === field ? previous : row[column.field],
-    }));
-    const rowIndex = this.set.indexOf(row);
-    // New rows have no key yet, but a number of their own until they are applied.
-    const isAdded = this.set.editing?.rowChanges.get(rowIndex)?.added ?? false;
-    if (rowIndex < 0 || (this.set.isOnItsWay && !isAdded)) {
-      void this.set.editByKey({ title, value }, key);
-      return;
-    }
-    const pkValues = key.map((each) => each.value);
-    const change = { field, value, former: previous };
-    this.set.edit((editing) => recordEdit(editing, rowIndex, change, pkValues));
+    this.set.editField(cell.getData() as RowRecord, this.infoOf(cell).title, value, previous);
     this.leaveEmptyEditMode();
   }
 
@@ -407,9 +378,8 @@ export class ResultView extends Component<ResultViewProperties> {
     if (!this.editor.end(true)) return;
     this.keepPlaces();
     const row = this.set.addRow();
-    this.collectChanges();
     await this.gridRef.current?.addRow(row);
-    if (this.set.rows.length === 0) this.makeRoomForTexts();
+    if (this.set.rows.length === 1) this.makeRoomForTexts();
     await this.gridRef.current?.scrollToBottom();
     // What is typed next is meant for the new row.
     this.focusRow(row);
@@ -417,7 +387,6 @@ export class ResultView extends Component<ResultViewProperties> {
 
   /** Until the user sorts them: the next keys are meant for the row that is seen next. */
   private readonly keepPlaces = (): void => {
-    this.collectChanges();
     const rows = this.gridRef.current?.getRows("active") ?? [];
     const keys = rows.map((row) => this.options.rowKey(row.getData()));
     const byKey = new Map(keys.map((key, place) => [key, place]));
@@ -438,22 +407,14 @@ export class ResultView extends Component<ResultViewProperties> {
     }
   }
 
-  private collectChanges(): void {
-    const { set } = this;
-    this.changes = new Map(
-      Array.from(set.editing?.rowChanges ?? [], ([index, change]) => [set.rowAt(index), change]),
-    );
-  }
-
   /** Draws what has changed since, and leaves all other rows alone. */
   private refreshMarks(): void {
-    if (this.set.editing === this.shownEditing) return;
-    this.shownEditing = this.set.editing;
-    const former = this.changes;
-    this.collectChanges();
-    for (const data of new Set([...former.keys(), ...this.changes.keys()])) {
+    for (const data of this.set.heldRows) {
       const row = this.drawnRows.get(data);
-      if (!row || former.get(data) === this.changes.get(data)) continue;
+      const former = this.drawnChanges.get(data);
+      if (!row || former === this.set.changeOf(data)) continue;
+      // It is about to go.
+      if (former?.deleted && !this.set.rows.includes(data)) continue;
       this.formatRow(row);
       for (const cell of row.getCells()) {
         const isEdited = cell.getElement().querySelector(".cellEditorHost");
@@ -465,17 +426,18 @@ export class ResultView extends Component<ResultViewProperties> {
   private readonly formatRow = (row: RowComponent): void => {
     const data = row.getData() as RowRecord;
     this.drawnRows.set(data, row);
-    const { added = false, deleted = false } = this.changes.get(data) ?? {};
+    const change = this.set.changeOf(data);
+    this.drawnChanges.set(data, change);
+    const { added = false, deleted = false } = change ?? {};
     row.getElement().classList.toggle("added", added);
     row.getElement().classList.toggle("deleted", deleted && !added);
   };
 
   private formatCell(cell: CellComponent): HTMLElement | string {
     const data = cell.getData() as RowRecord;
-    const change = this.changes.get(data);
+    const change = this.set.changeOf(data);
     const element = cell.getElement();
-    const field = cell.getField();
-    const isChanged = change?.changes.some((each) => each.field === field) ?? false;
+    const isChanged = change?.changes.has(this.infoOf(cell).title) ?? false;
     element.classList.toggle("changed", isChanged && !change?.added);
 
     const value = cell.getValue();
@@ -551,9 +513,9 @@ export class ResultView extends Component<ResultViewProperties> {
       column,
       // What DEFAULT stands for is not there yet.
       value: this.isDefault(cell) ? null : cell.getValue(),
-      isEditable: this.set.isEditable,
+      isEditable: this.set.updatable && !this.set.isCommitting,
       isReadOnly: this.set.readOnlyTitles.includes(column.title),
-      isDeleted: this.changes.get(data)?.deleted ?? false,
+      isDeleted: this.set.changeOf(data)?.deleted ?? false,
       selectedRowCount: selected.length,
       copied: (isQuoted) => {
         const value = valueIn(data, column.field);
@@ -577,14 +539,7 @@ export class ResultView extends Component<ResultViewProperties> {
         this.recordEdit(cell, value, previous);
       },
       openEditor: () => void this.openFieldEditor(target),
-      toggleDeleted: () => {
-        const keys = this.set.columns.filter(({ inPK }) => inPK);
-        const toggled = rows.map((row) => {
-          return [this.set.indexOf(row), keys.map(({ field }) => row[field])] as const;
-        });
-        if (!this.set.isEditable || toggled.some(([rowIndex]) => rowIndex < 0)) return;
-        this.set.edit((editing) => toggleDeleted(editing, toggled));
-      },
+      toggleDeleted: () => this.set.toggleDeleted(rows),
     };
     return target;
   }
@@ -602,10 +557,6 @@ export class ResultView extends Component<ResultViewProperties> {
     set(valueOfBytes(result.value!, typedKind(column, value), value));
   }
 }
-
-/** The beginning of bytes: a photo is as long as a book. */
-const keyText = (value: unknown) =>
-  value instanceof ArrayBuffer ? bufferToBase64(value.slice(0, 100)) : value;
 
 /** In pixels. */
 const cellPadding = 18;

@@ -59,6 +59,6 @@ const consoleFont = { fontSize: 15, lineHeight: 24 };
 /** What a console shows is never asked for again, nor changed. */
 const readOnlyResults: ResultHandlers = {
   onPreviewChanges: async () => [],
-  onCommitChanges: async () => ({ affectedRows: 0, errors: [] }),
+  onCommitChanges: async () => ({ affectedRows: 0 }),
   onResultPageChange: async () => {},
 };
