@@ -327,6 +327,13 @@ it.each<[string, DataType, unknown, string, unknown]>([
   },
 );
 
+it("goes a row down by Enter, whether a cell was typed into or opened", async () => {
+  showValues(DataType.Int, [1, 2, 3]);
+  await cell("10").click();
+  await userEvent.keyboard("{ArrowRight}{Enter}{End}0{Enter}{Enter}{End}5{Enter}7{Enter}");
+  await expect.poll(values).toEqual([10, 25, 7]);
+});
+
 it.each([
   ["half of its parts", null, "{ArrowUp}"],
   ["the year 27", "2026-03-14", "{ArrowRight}{ArrowRight}27"],

@@ -347,7 +347,7 @@ export class CellEditor {
     const isForText = edit.isWritten && !edit.isEntered && key.startsWith("Arrow");
     if (key === "Escape") this.end(false);
     else if (key === "Enter" && !shiftKey) {
-      const below = edit.isWritten && edit.cell.getRow().getNextRow();
+      const below = edit.cell.getRow().getNextRow();
       if (this.end(true, true) && below) this.cells.goTo(below.getCell(edit.cell.getField()));
     } else if (key !== "Tab" && !isForText) return;
     // Once the text is taken, the key leads on from the cell as from any other, and perhaps out of the grid.
