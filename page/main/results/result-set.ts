@@ -131,8 +131,8 @@ export class ResultSet {
   sorting: readonly Sorting[] = [];
   /** Where the rows stay until the user sorts them, or asks for them once more. */
   places?: { sorting: string; byKey: ReadonlyMap<string | undefined, number> };
-  /** Lets the rows stay where they are. There while a grid is shown. */
-  keepPlaces?: () => void;
+  /** Lets the rows stay where they are, but those that are gone. There while a grid is shown. */
+  keepPlaces?: (gone?: ReadonlySet<RowRecord>) => void;
   /** Those that the user has chosen, by field. Only figures longer than the longest by then widen them. */
   readonly columnWidths = new Map<string, { width: number; longest: number }>();
   /**
@@ -326,7 +326,7 @@ export class ResultSet {
    * typed into the same rows meanwhile, and other new ones, are still to be applied.
    */
   keepEdits({ rowChanges }: EditingInfo, numbers: ReadonlyMap<RowId, RowRecord>): void {
-    const staying = this.rows.filter((row) => !this.changeOf(row)?.deleted);
+    const gone = new Set(this.rows.filter((row) => this.changeOf(row)?.deleted));
     const shown = new Map(Array.from(this.ids, ([row, id]) => [id, row]));
     const edited = this.editing?.rowChanges ?? rowChanges;
     const left = new Map([...edited].filter(([id]) => !rowChanges.has(id)));
@@ -349,11 +349,9 @@ export class ResultSet {
     }
     this.applied = [...this.applied, applied];
     this.keepChanges(left);
-    const isShorter = staying.length < this.rows.length;
-    this.rows = staying;
-    this.keepPlaces?.();
+    this.keepPlaces?.(gone);
     this.changed();
-    if (isShorter) void this.showAgain(staying);
+    if (gone.size > 0) void this.showAgain(this.rows.filter((row) => !gone.has(row)));
   }
 
   /** Ends edit mode with the last change. */

@@ -646,6 +646,21 @@ it("leaves rows where they are that have bytes as keys", async () => {
   await expect.poll(texts).toEqual([1, 2, 3, 4, 5].map((each) => `new row ${each}`));
 });
 
+it("leaves rows where they are whose keys come back in another form, and new ones last", async () => {
+  await cell("row 2").click({ button: "right" });
+  await page.getByText("Delete Row (Mark/Unmark)").click();
+  await type("3", "7{Enter}");
+  await button("Add New Row").click();
+  await userEvent.keyboard("{Tab}row 6{Enter}{Control>}{Enter}{/Control}");
+  await expect.poll(() => onResultPageChange.mock.calls.length).toBe(1);
+  const [first, third, ...others] = (await set.readPackets()).flat();
+  const last = { ...others.pop(), 0: "made up by the server" };
+  const read = [first, { ...third, 0: "7.00" }, ...others, last];
+  set.add({ rows: read, executionInfo: { text: "OK" } }, true);
+  await expect.poll(() => set.rows.at(-1)?.[0]).toBe(last[0]);
+  expect(texts()).toEqual([1, 3, 4, 5, 6].map((each) => `row ${each}`));
+});
+
 it("keeps what is typed into new rows while they are applied", async () => {
   const { promise, resolve } = Promise.withResolvers<CommitResult>();
   onCommitChanges.mockReturnValueOnce(promise);
