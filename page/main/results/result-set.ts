@@ -152,8 +152,8 @@ export class ResultSet {
   private readonly ids = new Map<RowRecord, RowId>();
   /** What the table has taken since its rows were read. */
   private applied: readonly RowChanges[] = [];
-  /** Rows with changes that are still to come again. */
-  private readonly awaited = new Set<RowId>();
+  /** What is about to take the place of all rows. */
+  private coming?: RowPacket[];
   private newRowCount = 0;
 
   constructor(
@@ -191,30 +191,40 @@ export class ResultSet {
     return this.columns.map(({ title }) => title).join();
   }
 
-  /** Stores and shows a packet. The first one of another page, or of a refresh, replaces all rows. */
-  add({ rows, ...packet }: RowPacket, replace = false): void {
-    const { columns, fullTableName, readOnlyTitles, updatable, ...status } = packet;
-    if (replace) Object.assign(this, { executionInfo: undefined, isFromFile: false });
-    this.take(status);
-    const { applied } = this;
-    const isEnd = status.executionInfo !== undefined && status.executionInfo.type === undefined;
-    this.stored.add(rows, replace, () => {
-      // The catalogue tells it later, and the next new row may begin before.
-      for (const column of columns ?? []) {
-        const former = this.columns.find(({ title }) => title === column.title);
-        column.autoIncrement ||= former?.autoIncrement ?? false;
-      }
-      this.take({ columns, fullTableName, readOnlyTitles, updatable });
-      if (replace) this.startAnew(applied);
-      this.follow(rows, isEnd);
-      if (columns) this.changed();
+  /**
+   * Stores and shows a packet. All rows come anew from the first one of another page, or of a refresh. Until the
+   * last one is there, the former rows stay.
+   */
+  add(packet: RowPacket, replace = false): void {
+    if (replace) this.coming = [];
+    const { applied, coming } = this;
+    if (!coming) {
+      this.take(packet);
+      this.stored.add(packet.rows);
+      return;
+    }
+    coming.push(packet);
+    if (!packet.executionInfo && !packet.image) return;
+    this.coming = undefined;
+    const packets = coming.map(({ rows }) => rows);
+    this.stored.replace(packets, () => {
+      Object.assign(this, { isFromFile: false, isOutdated: false });
+      for (const each of coming) this.take(each);
+      this.applied = this.applied.filter((each) => !applied.includes(each));
+      this.follow(packets.flat(), packet.executionInfo?.type === undefined);
+      this.changed();
     });
-    if (status.executionInfo || status.image) this.changed();
   }
 
-  private take(packet: Partial<RowPacket>): void {
+  private take({ rows: _, ...packet }: RowPacket): void {
+    // The catalogue tells it later, and the next new row may begin before.
+    for (const column of packet.columns ?? []) {
+      const former = this.columns.find(({ title }) => title === column.title);
+      column.autoIncrement ||= former?.autoIncrement ?? false;
+    }
     const given = Object.entries(packet).filter(([, value]) => value !== undefined);
     Object.assign(this, Object.fromEntries(given));
+    if (packet.columns || packet.executionInfo || packet.image) this.changed();
   }
 
   /** Gives a grid all rows: first those that have come, then those still to come. */
@@ -359,37 +369,27 @@ export class ResultSet {
     this.editing = rowChanges.size > 0 ? { ...noEdits, ...this.editing, rowChanges } : undefined;
   }
 
-  /** Other rows stand in place of the former ones, into which nobody types any more. */
-  private startAnew(applied: readonly RowChanges[]): void {
-    this.isOutdated = false;
-    this.applied = this.applied.filter((each) => !applied.includes(each));
-    this.awaited.clear();
-    for (const [id, { added }] of this.editing?.rowChanges ?? [])
-      if (!added && !this.applying?.rowChanges.has(id)) this.awaited.add(id);
-  }
-
-  /** Finds the rows again that changes belong to, and tells of those that are gone when all have come. */
-  private follow(stored: RowRecord[], isEnd: boolean): void {
-    if (this.awaited.size === 0) return;
-    const rowChanges = new Map(this.editing?.rowChanges);
-    for (const data of this.withApplied(stored, isEnd)) {
-      const id = this.idOf(data);
-      const change = this.awaited.delete(id) && rowChanges.get(id);
-      if (!change) continue;
-      const row = this.seen(data);
+  /** Changes belong to the same rows when these come again. The user is told of those that are gone. */
+  private follow(stored: RowRecord[], isWhole: boolean): void {
+    if (!this.hasEdits) return;
+    const rows = new Map(this.withApplied(stored, true).map((row) => [this.idOf(row), row]));
+    const left = new Map<RowId, RowChange>();
+    for (const [id, change] of this.editing!.rowChanges) {
+      const data = rows.get(id);
+      const isOnItsWay = change.added || this.applying?.rowChanges.has(id);
+      if (isOnItsWay || !(data || isWhole)) left.set(id, change);
+      if (left.has(id)) continue;
+      const row = data && this.seen(data);
       const changes = [...change.changes].filter(([title, value]) => {
-        if (!(title in row)) tellGone("column", value);
-        return title in row && !areEqualValues(value, row[title]);
+        if (row && title in row) return !areEqualValues(value, row[title]);
+        const text = `The ${row ? "column" : "row"} that this was typed into can no longer be found: ${value}`;
+        void ui.showWarningMessage(text);
+        return false;
       });
-      if (changes.length === 0 && !change.deleted) rowChanges.delete(id);
-      else rowChanges.set(id, { ...change, row, changes: new Map(changes) });
+      if (row && (changes.length > 0 || change.deleted))
+        left.set(id, { ...change, row, changes: new Map(changes) });
     }
-    for (const id of isEnd ? this.awaited : []) {
-      for (const value of rowChanges.get(id)?.changes.values() ?? []) tellGone("row", value);
-      rowChanges.delete(id);
-    }
-    this.keepChanges(rowChanges);
-    this.changed();
+    this.keepChanges(left);
   }
 
   private withApplied(stored: RowRecord[], isEnd: boolean): RowRecord[] {
@@ -467,9 +467,4 @@ export class ResultSet {
   changed(): void {
     this.owner.changed();
   }
-}
-
-function tellGone(what: "column" | "row", value: unknown): void {
-  const text = `The ${what} that this was typed into can no longer be found: ${value}`;
-  void ui.showWarningMessage(text);
 }

@@ -181,7 +181,8 @@ it("leaves a row where it is, and the focus there, when what was applied would s
   await expect.element(cell("z")).toHaveFocus();
   // As the user asks for them.
   await button("Refresh").click();
-  set.add({ rows: await set.readPackets().then((packets) => packets.flat()) }, true);
+  const read = await set.readPackets().then((packets) => packets.flat());
+  set.add({ rows: read, executionInfo: { text: "OK" } }, true);
   await expect.poll(texts).toEqual(["row 1", "row 3", "row 4", "row 5", "z"]);
 });
 
@@ -804,9 +805,12 @@ it("leaves all that was typed in its rows, whatever comes, and marks what is not
   await type("row 3", "typed{Enter}");
   await page.getByRole("radio", { name: "Preview Changes as SQL" }).click();
   await page.getByRole("radio", { name: "Data Grid" }).click();
-  await expect.poll(shown).toEqual([["row 1", "applied", "typed", "row 4", "row 5"], "typed"]);
-  // The others are still to come.
-  set.add({ rows: rows(3, 2), columns, updatable: true }, true);
+  const all = [["row 1", "applied", "typed", "row 4", "row 5"], "typed"];
+  await expect.poll(shown).toEqual(all);
+  set.add({ rows: rows(3, 1), columns, updatable: true }, true);
+  await set.readPackets();
+  expect(shown()).toEqual(all);
+  set.add({ rows: rows(4, 1), executionInfo: { text: "OK, 2 records" } });
   await expect.poll(shown).toEqual([["typed", "row 4"], "typed"]);
 });
 
@@ -842,7 +846,6 @@ it("gives what is typed while rows are on their way again to the row that it was
 
 it("applies what was begun while rows were on their way, too, when they are there", async () => {
   set.add({ rows: rows(1, 3) }, true);
-  await expect.poll(texts).toHaveLength(3);
   await type("row 2", "begun{Control>}{Enter}{/Control}");
   await expect.poll(() => committed?.rowChanges.get("2")?.changes.get("name")).toBe("begun");
 });

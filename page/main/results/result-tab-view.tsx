@@ -291,6 +291,8 @@ export class ResultTabView extends Component<ResultTabViewProperties, ResultTabV
     set.places = undefined;
     if (isOther) set.topRowIndex = 1;
     await this.props.onResultPageChange(set, page);
+    // They wait for their turn.
+    await set.readPackets(1);
   }
 
   private startEditingFirstField(set: ResultSet): void {

@@ -69,7 +69,7 @@ it("keeps the rows itself while there is no storage, and none that they have rep
     throw new Error("The disk is full.");
   });
   const packets = [[{ id: 1 }], [{ id: 2 }]];
-  for (const rows of packets) stored.add(rows, rows === packets[0]);
+  stored.replace(packets, () => {});
   const view = vi.fn<RowsView>();
   stored.attach(view);
   await expect.poll(() => view.mock.calls.length).toBeGreaterThan(0);

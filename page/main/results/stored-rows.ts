@@ -65,17 +65,24 @@ export class StoredRows {
     return this.unshown.length > 0;
   }
 
-  /** Tells first that it is their turn. */
-  add(rows: RowRecord[], replace = false, arrived?: () => void): void {
+  add(rows: RowRecord[]): void {
     void this.inTurn(async () => {
-      if (replace) {
-        await this.events.beforeReplace?.();
-        this.unshown = [];
-      }
-      arrived?.();
-      await this.write(rows, replace);
+      await this.write(rows, false);
       if (this.isShowing) this.unshown.push(rows);
-      else this.view?.(rows, replace);
+      else this.view?.(rows, false);
+    });
+  }
+
+  /** Puts others in place of all rows, and tells before the view gets them. */
+  replace(packets: readonly RowRecord[][], arrived: () => void): void {
+    void this.inTurn(async () => {
+      for (const [index, rows] of packets.entries()) {
+        await this.write(rows, index === 0);
+        await this.pause();
+      }
+      await this.events.beforeReplace?.();
+      arrived();
+      this.show(packets, Number.POSITIVE_INFINITY);
     });
   }
 
@@ -157,11 +164,15 @@ export class StoredRows {
     this.isWorking = true;
     for (let turn = this.turns.shift(); turn; turn = this.turns.shift()) {
       await turn();
-      if (performance.now() - this.lastPause < longestWork) continue;
-      await nextTask();
-      this.lastPause = performance.now();
+      await this.pause();
     }
     this.isWorking = false;
+  }
+
+  private async pause(): Promise<void> {
+    if (performance.now() - this.lastPause < longestWork) return;
+    await nextTask();
+    this.lastPause = performance.now();
   }
 
   private async read(most?: number): Promise<RowRecord[][]> {

@@ -145,8 +145,6 @@ export class ResultView extends Component<ResultViewProperties> {
   private readonly measuredLengths = new Map(
     Array.from(this.set.columnWidths, ([field, { longest }]) => [field, longest]),
   );
-  /** Where a refresh began, as long as it hasn't come that far again. */
-  private formerTop?: number;
 
   override componentDidMount(): void {
     const { set } = this;
@@ -289,14 +287,8 @@ export class ResultView extends Component<ResultViewProperties> {
     if (replace) this.drawnRows = new WeakMap();
     const grid = this.gridRef.current!;
     if (isNew && this.set.sorting.length > 0) await grid.sortBy(this.set.sorting);
-    if (replace) this.formerTop = !isOther && rows.length < topRowIndex ? topRowIndex : undefined;
     await grid.setData(rows, replace ? SetDataAction.Replace : SetDataAction.Add);
     this.widenFor(rows, isOther && !isNew);
-    const { formerTop } = this;
-    if (formerTop && this.set.rows.length >= formerTop) {
-      this.formerTop = undefined;
-      await grid.scrollToRow(formerTop);
-    }
     if (!isOther) return;
     const longFields = fieldsWithLongTexts(this.set.columns, rows);
     for (const column of grid.getColumns() ?? []) {
