@@ -99,16 +99,18 @@ it("writes years below a line as years", async () => {
   expect(all(".xAxis .tick").at(-1)!.textContent).toBe("2026");
 });
 
-it("leaves room between long numbers below a line", async () => {
+it("leaves room between long numbers below a line, unless their count was chosen", async () => {
   const data = [2460005.3, 2460005.53].map((xValue) => ({ xValue, yValue: 1 }));
   const viewport = { width: 600, height: 300 };
   const series = { type: "line", id: "night", data, transformation: viewport } as const;
-  const { all } = await show([series], { viewport });
+  const { all, change } = await show([series], { viewport });
   const names = all(".xAxis .tick text").map((name) => name.getBoundingClientRect());
   expect(names.length).toBeGreaterThan(2);
   for (const [index, { right }] of names.slice(0, -1).entries()) {
     expect(right).toBeLessThan(names[index + 1].left);
   }
+  await change([{ ...series, xTickCount: 12 }]);
+  expect(all(".xAxis .tick")).toHaveLength(12);
 });
 
 it("draws a line of what a query answers: decimals as texts, long integers as big ones", async () => {

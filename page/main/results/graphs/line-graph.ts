@@ -67,7 +67,7 @@ export function drawLines(
     const texts = x.ticks(xTicks).map(x.tickFormat(xTicks, xFormat));
     return texts.join("  ").length * 6 * pixel > width;
   };
-  while (xTicks > 1 && isCrowded()) xTicks *= 0.8;
+  while (xTickCount === undefined && xTicks > 1 && isCrowded()) xTicks *= 0.8;
   const xAxis = axisBottom(x).ticks(xTicks, xFormat);
   drawAxis(drawing, "x", xAxis.tickSizeOuter(0), look, { y: height - marginBottom });
   const yAxis = axisLeft(y).ticks(

@@ -23,7 +23,7 @@ it.each<[what: string, told: string, result: object]>([
   ],
   [
     "a graph that never ends",
-    "1.1",
+    "1.001",
     graph({ type: "line", xTickCount: 1e8, data: [1, 2].map((x) => ({ xValue: x, yValue: x })) }),
   ],
   [
