@@ -162,6 +162,8 @@ it("shows what the functions of a graph say, which stay behind in the worker", a
   for (const wrong of ["await runSql('SELECT 1')", "", "{ series: { type: 'bar' } }", ...others]) {
     expect(await outputOf(`Graph.render(${wrong})`)).toMatch("Graph.render takes");
   }
+  const gaps = "{ type: 'line', id: 'l', data: [{ xValue: 1 }, { xValue: 2 }] }";
+  expect(await outputOf(`Graph.render({ series: [${gaps}] })`)).toBe("");
   const shares = "[{ way: 'bus', share: '40%' }]";
   for (const wrong of [
     `Graph.render({ series: [{ type: 'bar', data: ${shares} }] })`,

@@ -5,6 +5,7 @@ import type {
   IGraphConfiguration,
   IGraphOptions,
   ILineGraphConfiguration,
+  IXYDatum,
   TextSource,
 } from "../../../results/graphs/graph-options";
 
@@ -29,7 +30,8 @@ function withTexts(series: IGraphConfiguration): IGraphConfiguration {
     case "line": {
       const { data = [], tooltip, xTitle } = series;
       // As of rows that come straight from a query, whose dates are texts. Nothing would be drawn.
-      if (data.length > 0 && data.every(({ xValue, yValue }) => isNone(xValue) || isNone(yValue))) {
+      const isWrong = ({ xValue, yValue = 0 }: IXYDatum) => isNone(xValue) || isNone(yValue);
+      if (data.length > 0 && data.every(isWrong)) {
         throw new Error(
           'Graph.render takes lines as points such as { xValue: new Date("2026-05-17"), yValue: 5, group: "a" }, with a number or date as xValue.',
         );
