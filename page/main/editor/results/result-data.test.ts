@@ -1,8 +1,6 @@
 import { expect, it } from "vitest";
-import { DBType } from "../../../base/connection-details";
 import { MessageType } from "../../../base/protocol-enums";
 import { QueryType } from "../../../base/statement-kinds";
-import { generateColumnInfo } from "../../../controls";
 import type { ResultSet } from "../../results/result-set";
 import { addOutput, isOnlyText, noResult, without } from "./result-data";
 import type { OutputItem } from "./result-records";
@@ -27,17 +25,13 @@ const sets = { ...text, sets: [set] };
 const end = { executionInfo: { text: "OK" } };
 
 it.each([
-  ["an UPDATE", end, QueryType.Update, true],
-  ["an empty SELECT", end, QueryType.Select, false],
-  [
-    "SELECT … INTO",
-    { ...end, columns: generateColumnInfo(DBType.Ostra, [{ name: "*", type: "", length: 0 }]) },
-    QueryType.Select,
-    true,
-  ],
-  ["rows still to come", {}, QueryType.Show, false],
-])("shows %s among texts as one or not", (_, packet, queryType, expected) => {
-  expect(isOnlyText(text, { type: "resultSetRows", rows: [], ...packet }, queryType)).toBe(
+  ["an UPDATE", noResult, end, QueryType.Update, true],
+  ["an empty SELECT", noResult, end, QueryType.Select, false],
+  ["an empty SELECT behind results", sets, end, QueryType.Select, false],
+  ["an empty SELECT among texts", text, end, QueryType.Select, true],
+  ["rows still to come", noResult, {}, QueryType.Show, false],
+])("shows %s as text or not", (_, data, packet, queryType, expected) => {
+  expect(isOnlyText(data, { type: "resultSetRows", rows: [], ...packet }, queryType)).toBe(
     expected,
   );
 });

@@ -34,14 +34,10 @@ export function addOutput(data: ResultData, items: readonly OutputItem[]): Resul
   return { ...data, output: [...output, ...items.slice(joined.length)] };
 }
 
-/**
- * An UPDATE has no rows to show, only something to say. So has SELECT … INTO among texts: its columns are
- * unknown. An empty table can get its first rows.
- */
+/** An UPDATE has no rows to show, only something to say. So has an empty result among texts. */
 export function isOnlyText(data: ResultData, record: RowsRecord, queryType?: QueryType): boolean {
   if (record.rows.length > 0 || record.image || !record.executionInfo) return false;
-  const isUnknown = record.columns?.[0]?.title === "*";
-  return queryType !== QueryType.Select || (isUnknown && kindOf(data) === "text");
+  return queryType !== QueryType.Select || kindOf(data) === "text";
 }
 
 export function asOutput(

@@ -120,13 +120,6 @@ it("goes on after an error only when it may, and tells of it at the line of the 
   expect((await run("DO 1; DO 2")).block.presentation).toMatchObject({ showIndexes: true });
 });
 
-it("shows an empty table, which can get its first rows, also behind texts", async () => {
-  await open(DBType.Sqlite);
-  const { block } = await run("create temp table fresh (a); select * from fresh");
-  const titles = block.presentation.sets.map((set) => set.columns.map(({ title }) => title));
-  expect(titles).toEqual([["a"]]);
-});
-
 it("runs changes of rows in their order, and none behind one that has failed", async () => {
   await open(DBType.Ostra);
   const insertions = [..."abcdefghijklmnopqrstuvwxyz"].map((name, index) => {
