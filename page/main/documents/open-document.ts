@@ -32,8 +32,8 @@ export interface DocumentFile {
   /** No count of edits: undoing back to the saved text leads back to its version. */
   readonly version: number;
   savedVersion: number;
-  /** Counts changes of what is kept with the text, such as results. No undoing takes them back. */
-  changes?: number;
+  /** Grows with all that comes to be kept with the text, such as results. The text alone can be unsaved. */
+  answers?: number;
   /** Of the file that it was read from. */
   format?: TextFormat;
   /** Tells the host which content of the file the text is based on: others can write to it, too. */

@@ -26,7 +26,6 @@ import { type EditorLook, editorOptions, optionsFromSettings } from "./editor-op
 import { showMoreInParts } from "./long-texts";
 import { monaco } from "./monaco";
 import { ResultArea } from "./results/result-area";
-import { kindOf } from "./results/result-data";
 import { ResultZones } from "./results/result-zone";
 import { goOnWithText } from "./results/wheel-turns";
 import { addScriptLibrary } from "./services/script-file";
@@ -367,7 +366,6 @@ export class CodeEditor extends ComponentBase<CodeEditorProperties> {
     if (!contexts || !currentBlock) return;
     const dialect = language === "sql" ? (contexts.languages?.sqlDialect ?? language) : language;
     if (clearText) this.replace(currentBlock.fullRange, "");
-    if (currentBlock.language !== dialect) this.props.resultHandlers?.onKeptChange?.();
     await contexts.switchContextLanguage(contexts.content.indexOf(currentBlock), dialect);
     this.props.onContextLanguageChange?.(this.currentBlock ?? currentBlock, dialect);
   };
@@ -563,11 +561,7 @@ export class CodeEditor extends ComponentBase<CodeEditorProperties> {
     save: (saveAs) => this.props.onSave?.(saveAs),
     acceptSuggestion: () => this.backend?.trigger("keyboard", "acceptSelectedSuggestion", null),
     removeAllResults: async () => {
-      const { contexts } = this;
-      if (!contexts || !(await this.canClose())) return;
-      const hasResults = contexts.content.some(({ presentation }) => kindOf(presentation.data));
-      if (hasResults) this.props.resultHandlers?.onKeptChange?.();
-      await contexts.removeAllResults();
+      if (await this.canClose()) await this.contexts?.removeAllResults();
     },
     useNotebookAsTemplate: async () => {
       if (!this.contexts || !(await this.canClose())) return;

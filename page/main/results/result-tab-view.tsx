@@ -61,8 +61,6 @@ export interface ResultHandlers extends EditHandlers {
   onPreviewChanges(set: ResultSet): Promise<EditStatement[]>;
   /** Draws the picture of a plan anew. */
   onImageResultOptionsChange?(set: ResultSet, options: VisualExplainOptions): void;
-  /** The user has removed results or switched a language. */
-  onKeptChange?(): void;
 }
 
 export interface ResultTabViewProperties extends ResultHandlers {

@@ -6,8 +6,7 @@ export const editedFile = (model: EditorModel, content?: DocumentContent): Docum
   fileName: content?.fileName,
   fingerprint: content?.fingerprint,
   get version() {
-    // No text is edited so often that two versions could be the same.
-    return model.getAlternativeVersionId() + 2 ** 32 * (this.changes ?? 0);
+    return model.getAlternativeVersionId();
   },
   savedVersion: model.getAlternativeVersionId(),
   content: () => model.getValue(),

@@ -52,7 +52,7 @@ export abstract class EditorDocument implements OpenDocument {
     prepareLanguage(isSqlite ? ServiceLanguage.Sqlite : ServiceLanguage.Ostra);
     model.symbols = symbolsOf(connection.backend);
     this.file = editedFile(model, content);
-    this.runner = new BlockRunner({ page, changed: this.noteKeptChange, ...notebook });
+    this.runner = new BlockRunner({ page, changed: this.noteAnswer, ...notebook });
     this.lifetime.own(
       work.subscribe(() => {
         this.followSession();
@@ -176,10 +176,9 @@ export abstract class EditorDocument implements OpenDocument {
 
   noteChange = (): void => this.place.changed();
 
-  /** Of results and languages, which a notebook keeps with its text. */
-  readonly noteKeptChange = (): void => {
+  private readonly noteAnswer = (): void => {
     const { file, place } = this;
-    if (file.changes !== undefined) file.changes++;
+    if (file.answers !== undefined) file.answers++;
     place.changed();
   };
 
@@ -189,8 +188,7 @@ export abstract class EditorDocument implements OpenDocument {
       return work.inTurn(() => readEditStatements(connection, set));
     },
     onCommitChanges: (set) => this.commitChanges(set),
-    onCommitted: this.noteKeptChange,
-    onKeptChange: this.noteKeptChange,
+    onCommitted: this.noteAnswer,
     onResultPageChange: async (set, page) => {
       // What may be outdated is read when there is a backend again.
       if (set.isOutdated && !this.connection.backend.hasSession) return;

@@ -41,7 +41,7 @@ export class UnsavedTexts {
   private readonly owner = uuid();
   private isOwnerKnown = false;
   /** By document, what is on disk and its place there. */
-  private readonly kept = new Map<string, { version: number; place: string }>();
+  private readonly kept = new Map<string, { state: string; place: string }>();
   private readonly writing = new Set<string>();
   /** What they tell while they end is no news. */
   private readonly closed = new WeakSet<DocumentTab>();
@@ -62,7 +62,7 @@ export class UnsavedTexts {
     const { id } = tab.entry;
     if (!file || this.hasEnded || this.closed.has(tab) || this.writing.has(id)) return;
     const isSaved = file.version === file.savedVersion;
-    if (isSaved ? !this.kept.has(id) : file.version === this.kept.get(id)?.version) return;
+    if (isSaved ? !this.kept.has(id) : stateOf(file) === this.kept.get(id)?.state) return;
     this.writing.add(id);
     setTimeout(() => void this.keep(tab, page), this.pause);
   }
@@ -104,7 +104,7 @@ export class UnsavedTexts {
     const isEmpty = page.tabs.length === 0;
     for (const { place, ...text } of texts) {
       // From now on it is ours, so that no further page of the connection opens it too.
-      this.kept.set(text.id, { version: -1, place });
+      this.kept.set(text.id, { state: "", place });
       await this.write(place, text);
       try {
         const { content } = text;
@@ -185,11 +185,11 @@ export class UnsavedTexts {
     const file = tab.document.file!;
     try {
       if (file.version === file.savedVersion) return await this.forget([id]);
-      const { text, version } = await this.read(file);
+      const { state, text } = await this.read(file);
       // Closed in the meantime.
       if (!this.writing.has(id)) return;
       const place = this.kept.get(id)?.place ?? textPlaces.newName();
-      this.kept.set(id, { version, place });
+      this.kept.set(id, { state, place });
       await this.write(place, {
         id,
         connectionId: page.connection.details.id,
@@ -207,7 +207,7 @@ export class UnsavedTexts {
       if (this.hasEnded) return;
       // Tried again until there is room for it.
       const kept = this.kept.get(id);
-      if (kept) kept.version = -1;
+      if (kept) kept.state = "";
       const advice = "Save your texts soon: they would be lost if the client ended by itself.";
       // The browser would name whatever it has no room for.
       const isFull = error instanceof DOMException && error.name === "QuotaExceededError";
@@ -220,19 +220,22 @@ export class UnsavedTexts {
   }
 
   /** The text, and which one it is. A long one is worth a second look once nobody types any more. */
-  private async read(file: DocumentFile): Promise<{ version: number; text: string | Blob }> {
+  private async read(file: DocumentFile): Promise<{ state: string; text: string | Blob }> {
     const { version } = file;
+    const state = stateOf(file);
     const begin = performance.now();
     const text = await textOf(file);
     // A notebook with many rows takes its time, which must not be felt while typing.
     this.pause = Math.min(5000, Math.max(1000, 20 * (performance.now() - begin)));
     const length = typeof text === "string" ? text.length : text.size;
-    if (length <= longText || (await typingRests(file)) === version) return { version, text };
-    return { version: file.version, text: await textOf(file) };
+    if (length <= longText || (await typingRests(file)) === version) return { state, text };
+    return { state: stateOf(file), text: await textOf(file) };
   }
 }
 
 const textOf = async (file: DocumentFile) => (await file.copy?.()) ?? file.content();
+
+const stateOf = ({ answers, version }: DocumentFile) => `${version}:${answers}`;
 
 /** Resolves with the version of a text that nobody has changed for a moment, or after ten seconds. */
 async function typingRests(file: DocumentFile): Promise<number> {

@@ -131,10 +131,7 @@ export class ResultArea extends Component<ResultAreaProperties> {
           },
         }}
         onSelectTab={(selected) => presentation.show({ currentSet: selected })}
-        onRemoveResult={(resultId) => {
-          void presentation.clearResult(resultId);
-          resultHandlers.onKeptChange?.();
-        }}
+        onRemoveResult={(resultId) => void presentation.clearResult(resultId)}
       />
     );
   }

@@ -160,33 +160,26 @@ it("saves what was there at each wish, in their order", async () => {
   await connection.close();
 });
 
-it("is saved no more once a block has run, results are removed or a language is switched, which no undoing takes back", async () => {
+it("is unsaved by its text alone, not by what its blocks answer", async () => {
   const connection = await openConnection(DBType.Sqlite);
   const place = documentPlace(connection, JSON.stringify({ type: "OstraNotebook", content: "1" }));
   const notebook = new NotebookDocument(place);
   const toolbar = { navigation: [], execution: [], editor: [], auxiliary: [] };
   const { unmount } = await render(notebook.render(toolbar));
-  const { file } = notebook;
-  const noteSaved = (version: number) => {
-    const saved = { id: place.entry.id, fileName: "a.ostra-notebook", version };
-    return requisitions.execute("editorSaveNotebook", saved);
-  };
+  const editor = notebook.editor.current!;
   await notebook.runner.run(notebook.contexts.last);
-  expect(notebook.status.isDirty).toBe(true);
-  await noteSaved(file.version);
   for (const action of ["removeAllResults", "switchToJavaScript"]) {
-    const { version } = file;
-    await notebook.editor.current!.backend!.getAction(action)!.run();
-    // It was still being written.
-    await noteSaved(version);
-    notebook.editor.current!.insertText("2");
-    await notebook.editor.current!.backend!.getModel()!.undo();
-    expect(notebook.status.isDirty).toBe(true);
-    await noteSaved(file.version);
-    // There is nothing left to change.
-    await notebook.editor.current!.backend!.getAction(action)!.run();
-    expect(notebook.status.isDirty).toBe(false);
+    await editor.backend!.getAction(action)!.run();
   }
+  expect(notebook.status.isDirty).toBe(false);
+  const { version } = notebook.file;
+  editor.insertText("2");
+  // What is typed while the file is written is not in it.
+  const saved = { id: place.entry.id, fileName: "a.ostra-notebook", version };
+  await requisitions.execute("editorSaveNotebook", saved);
+  expect(notebook.status.isDirty).toBe(true);
+  await editor.backend!.getModel()!.undo();
+  expect(notebook.status.isDirty).toBe(false);
   await unmount();
   await notebook.end();
   await connection.close();

@@ -47,7 +47,7 @@ export class NotebookDocument extends EditorDocument {
     const isFirst = !page.tabs.some(({ entry }) => entry.type === EntityType.Notebook);
     this.isToGreet = !content && !page.suppressAbout && isFirst;
     this.file.content = () => notebookText(place.entry.caption, state, packetsInCopy);
-    this.file.changes = 0;
+    this.file.answers = 0;
     this.history = new CommandHistory(page.connection, this.currentCode, () => place.changed());
     // Without an answer there is nothing to recall.
     this.history.load().catch(() => {});
@@ -77,11 +77,7 @@ export class NotebookDocument extends EditorDocument {
     editor.insertText("\\about");
     editor.prepareNextExecutionBlock(0);
     this.markSaved();
-    // Its answer is nothing to save.
-    void editor.run({ context: block }).then(() => {
-      this.file.changes = 0;
-      this.place.changed();
-    });
+    void editor.run({ context: block });
   }
 
   protected override renderView(toolbar: ToolbarItems): ReactNode {
