@@ -105,8 +105,6 @@ export interface DocumentTab {
   readonly connection?: ConnectionDetails;
   /** When the run under way began, in milliseconds. */
   busySince?: number;
-  /** When the user went on to another one, in milliseconds. */
-  leftAt?: number;
   /** Where the user has put it among the tabs of its workspace. New ones come last. */
   place?: number;
 }

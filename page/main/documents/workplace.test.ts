@@ -258,14 +258,14 @@ it("keeps what must not be left on the screen", async () => {
   expect(workplace.tab).toBe(page.tabs[0]);
 });
 
-it("sends what comes from elsewhere to the text used last while another kind is on the screen", async () => {
+it("runs what comes from elsewhere in the first notebook while another kind is on the screen", async () => {
   const page = await openPage({});
   const notebook: DocumentRequest = { type: EntityType.Notebook };
-  for (const _ of [1, 2, 3]) await workplace.openDocument(page, notebook);
-  const [shown, , used] = page.tabs;
-  for (const tab of [used, shown]) await workplace.showPage(page, tab);
+  for (const _ of [1, 2]) await workplace.openDocument(page, notebook);
+  const [shown, first] = page.tabs;
+  await workplace.showPage(page, shown);
   const runText = vi.fn();
-  Object.assign(used.document, { runText });
+  Object.assign(first.document, { runText });
   const { editorRunCode } = hubRequests(workplace, {} as never, () => true);
   await editorRunCode!({ connection: page.connection, code: "SELECT 1" });
   expect(runText).toHaveBeenCalledWith("SELECT 1");

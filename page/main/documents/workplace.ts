@@ -231,7 +231,6 @@ export class Workplace implements OpenTabs {
       if (tab !== this.tab) void ui.showInformationMessage(news);
       return false;
     }
-    if (this.tab) this.tab.leftAt = performance.now();
     this.shownId = workspaceId;
     if (tab) this.latest.set(workspaceId, tab);
     wish?.follow();

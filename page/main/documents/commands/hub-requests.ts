@@ -231,7 +231,7 @@ async function endLogin(
 
 /**
  * Shows an editor of one of the types in the page that a connection belongs to: the one that is in view
- * there, else the one used last, else a new one. Nothing when what is on the screen must not be left.
+ * there, else the first, else a new one. Nothing when what is on the screen must not be left.
  */
 async function editorOf(
   workplace: Workplace,
@@ -243,10 +243,7 @@ async function editorOf(
   const page = own ?? (await workplace.opening.userPage(connection.details, wish));
   if (!page) return undefined;
   const isMeant = ({ entry }: DocumentTab) => types.some((type) => type === entry.type);
-  const [latest] = page.tabs
-    .filter(isMeant)
-    .sort((one, other) => (other.leftAt ?? 0) - (one.leftAt ?? 0));
-  const tab = page.active && isMeant(page.active) ? page.active : latest;
+  const tab = page.active && isMeant(page.active) ? page.active : page.tabs.find(isMeant);
   if (!tab) return workplace.add(page, { type: types[0] }, wish);
   // Who no longer waits for it finds it there.
   return (await workplace.showPage(page, tab, wish)) || !wish.isAwaited ? tab : undefined;
