@@ -92,19 +92,14 @@ it("puts a statement of elsewhere behind those at the caret, whatever language c
   await end();
 });
 
-it("keeps the options of the chat open beside answers, whose button closes them", async () => {
+it("opens the options of the chat with its language, and leaves it to the user to close them", async () => {
   const { notebook, end } = await showNotebook(400);
   const isOpenIn = async (language: string) => {
     await notebook.editor.current!.switchCurrentLanguage(language);
     return Chat.of(notebook.page).isOpen;
   };
-  expect([await isOpenIn("text"), await isOpenIn("sql")]).toEqual([true, false]);
-  await isOpenIn("text");
-  notebook.contexts.last.addResultData({ type: "chat" }, { resultId: "" });
-  notebook.editor.current!.prepareNextExecutionBlock(0);
+  expect([await isOpenIn("javascript"), await isOpenIn("text")]).toEqual([false, true]);
   expect(await isOpenIn("sql")).toBe(true);
-  await notebook.contexts.removeAllResults();
-  expect(await isOpenIn("javascript")).toBe(false);
   await end();
 });
 

@@ -24,12 +24,7 @@ export function Notebook({
       document={document}
       onContextLanguageChange={(_block, language) => {
         document.noteChange();
-        const isChat = language === "text";
-        // Only the button of an answer closes them. Without one they would stay.
-        const hasAnswer = [...contexts].some(
-          ({ presentation }) => presentation.data.panel?.type === "chat",
-        );
-        if (isChat || !hasAnswer) Chat.of(document.page).show(isChat);
+        if (language === "text") Chat.of(document.page).show(true);
       }}
       lineDecorationsWidth={28}
       notebookHistory={history}
