@@ -101,7 +101,9 @@ export class PageOpening {
         return undefined;
       }
     };
-    return progress.during("Starting editor session...", open, id);
+    const page = await progress.during("Starting editor session...", open, id);
+    if (!page || page.connection.isOffline) void workplace.unsaved?.notOpened(details.id);
+    return page;
   }
 
   private async openOnline(

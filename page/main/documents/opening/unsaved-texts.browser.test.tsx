@@ -68,3 +68,22 @@ it("brings a long text back that was copied part by part, and tells where", asyn
   expect(open).toHaveBeenCalledWith(expect.objectContaining({ content: { text: "ü" } }));
   await next.forget();
 });
+
+it("brings the text of a connection that does not open back with the next one, and says so", async () => {
+  const page = (id: number) =>
+    ({ connection: { details: { id } }, tabs: [] }) as unknown as ConnectionPage;
+  const content = { text: "SELECT 1" };
+  const text = { id: "3", connectionId, caption: "Script", content, userId: -1, owner: "gone" };
+  await textPlaces.write(textPlaces.newName(), text);
+  const texts = new UnsavedTexts(async () => "Shop");
+  const other = connectionId + 1;
+  expect(await texts.hasLost(other)).toBe(false);
+
+  const tell = vi.spyOn(ui, "showInformationMessage").mockResolvedValue(undefined);
+  await texts.notOpened(connectionId);
+  expect(tell.mock.lastCall?.[0]).toContain("Open any connection to");
+  const open = vi.fn(async () => ({ document: {}, changed() {} }) as unknown as DocumentTab);
+  await texts.reopen(page(other), open);
+  expect(open).toHaveBeenCalledWith(expect.objectContaining({ content }));
+  await texts.forget();
+});

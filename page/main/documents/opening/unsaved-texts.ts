@@ -52,9 +52,17 @@ export class UnsavedTexts {
   private latestUserId = -1;
   /** Ends when what was told of texts from former windows no longer holds. */
   private told = new AbortController();
+  /** Connections that somebody tried to open in vain: the password can be lost, or the server gone. */
+  private readonly unreachable = new Set<number>();
 
-  /** Texts of a connection that was deleted come back with any other one. */
+  /** Texts of a connection that was deleted or does not open come back with any other one. */
   constructor(private readonly nameOf: (connectionId: number) => Promise<string | undefined>) {}
+
+  async notOpened(connectionId: number): Promise<void> {
+    if (!(await this.hasLost(connectionId))) return;
+    this.unreachable.add(connectionId);
+    await this.announce();
+  }
 
   /** To be called at every change. Writes a moment later, and only what is new. */
   note(tab: DocumentTab, page: ConnectionPage): void {
@@ -129,7 +137,7 @@ export class UnsavedTexts {
     const { signal } = this.told;
     const lost = await this.findLost();
     const places = lost.map(async ({ connectionId }) => {
-      const name = await this.nameOf(connectionId);
+      const name = await this.ownerOf(connectionId);
       return name === undefined ? "any connection" : `"${name}"`;
     });
     const names = new Set(await Promise.all(places));
@@ -153,6 +161,10 @@ export class UnsavedTexts {
     return textPlaces.write(place, { ...text, owner: this.owner });
   }
 
+  private async ownerOf(connectionId: number): Promise<string | undefined> {
+    return this.unreachable.has(connectionId) ? undefined : this.nameOf(connectionId);
+  }
+
   private async findLost(connectionId?: number): Promise<(KeptText & { place: string })[]> {
     try {
       const all = await textPlaces.readAll<KeptText>();
@@ -167,7 +179,7 @@ export class UnsavedTexts {
         lost.map(
           async (text) =>
             text.connectionId === connectionId ||
-            (await this.nameOf(text.connectionId)) === undefined,
+            (await this.ownerOf(text.connectionId)) === undefined,
         ),
       );
       return lost.filter((_text, index) => isHere[index]);
