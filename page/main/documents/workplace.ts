@@ -13,6 +13,7 @@ import {
   lossesOf,
   neighbourOf,
 } from "./closing";
+import { ListedConnections } from "./listed-connections";
 import type { ConnectionPage, DocumentContent, DocumentTab } from "./open-document";
 import type { OpenDocumentDataModel } from "./open-document-data-model";
 import type { ConnectionDocumentEntry, OpenDocumentEntry } from "./open-document-entry";
@@ -51,6 +52,7 @@ export class Workplace implements OpenTabs {
   readonly progress: Progress;
   readonly opening: PageOpening;
   readonly stopping: Stopping;
+  readonly listed: ListedConnections;
   latestWish?: Wish;
   /** A new text. The commands behind its own are meant for it. */
   arriving?: Promise<unknown>;
@@ -81,6 +83,7 @@ export class Workplace implements OpenTabs {
     this.progress = new Progress(redraw);
     this.opening = new PageOpening(this, connections, this.progress);
     this.stopping = new Stopping(redraw);
+    this.listed = new ListedConnections(this, connections);
   }
 
   get workspaces(): Workspace[] {

@@ -39,7 +39,6 @@ import { SideBar } from "../side-bar/side-bar";
 import { ClassicLayout } from "./classic-layout";
 import { Home } from "./home";
 import { followDocuments } from "./host-notices";
-import { ListedConnections } from "./listed-connections";
 import { ScreenReport } from "./screen-report";
 import { sideBarToggle, TitleBar } from "./title-bar";
 import { runMenuChoice, typeAhead } from "./type-ahead";
@@ -116,7 +115,6 @@ export class DocumentModule extends Component<
   private readonly dialogs = this.props.features.flatMap(({ dialogs = [] }) => dialogs);
   private readonly lifetime = new Lifetime();
   private readonly report = new ScreenReport(this.workplace);
-  private readonly listed = new ListedConnections(this.workplace, this.models.connectionsDataModel);
 
   override componentDidMount(): void {
     const { connectionsDataModel } = this.models;
@@ -136,7 +134,7 @@ export class DocumentModule extends Component<
       () => this.unsaved.end(),
       () => void this.workplace.end(),
       this.report.end,
-      this.listed.end,
+      this.workplace.listed.end,
       connectionsDataModel.subscribe(() => this.workplace.followNames()),
       followDocuments(this.models.documentDataModel),
       requisitions.registerAll({
@@ -150,7 +148,7 @@ export class DocumentModule extends Component<
             return true;
           }),
         settingsChanged: this.handleSettingsChanged,
-        consoleHasRun: this.listed.readNames,
+        consoleHasRun: this.workplace.listed.readNames,
         profileLoaded: async () => {
           await connectionsDataModel.reloadConnections();
           await reopenPages(this.workplace);
@@ -196,7 +194,7 @@ export class DocumentModule extends Component<
 
   override componentDidUpdate(): void {
     this.report.update();
-    if (isDesktopHost()) this.listed.update();
+    if (isDesktopHost()) this.workplace.listed.update();
   }
 
   override componentWillUnmount(): void {
@@ -261,7 +259,7 @@ export class DocumentModule extends Component<
             commands={this.commands}
             pageCommands={this.pageCommands}
             workspace={workspace.kind}
-            connection={this.listed.shown}
+            connection={this.workplace.listed.shown}
             page={page}
             shownDocument={tab?.entry.id}
             state={this.state.sections}

@@ -1,10 +1,10 @@
-import { expect, it } from "vitest";
+import { expect, it, vi } from "vitest";
 import { EntityType, Settings } from "../../../app";
 import { type ConnectionDetails, DBType } from "../../../base";
 import type { AdminPageEntry } from "../../connections/tree/administration";
 import type { ConnectionDataModel } from "../../connections/tree/connection-data-model";
 import type { ConnectionEntryImpl } from "../../connections/tree/connection-entry";
-import type { DocumentStatus, OpenDocument } from "../open-document";
+import type { DocumentStatus, DocumentTab, OpenDocument } from "../open-document";
 import { OpenDocumentDataModel } from "../open-document-data-model";
 import { Workplace } from "../workplace";
 import { runMenu } from "./run-commands";
@@ -98,6 +98,28 @@ it.each<[string, Parameters<typeof show>, string[]]>([
   const { page, workplace } = await show(...parameters);
   await workplace.showPage(page);
   expect(enabled(workplace).sort()).toEqual([...expected].sort());
+});
+
+it("offers for a console alone what the side bar shows beside it", async () => {
+  const { page, workplace } = await show({ close: async () => {} });
+  const { connection } = page;
+  await workplace.closePage(page);
+  const entry = { type: EntityType.ShellSession, details: { dbConnectionId: 1 } };
+  const console = { entry, document: {}, connection: connection.details };
+  workplace.standalone.push(console as unknown as DocumentTab);
+  await workplace.showTab(workplace.standalone[0]);
+  vi.spyOn(workplace.listed, "shown", "get").mockReturnValue(connection);
+  expect(enabled(workplace)).toEqual([
+    "file.open",
+    "view.schemas.showSystemSchemas",
+    "database.admin.serverStatus",
+  ]);
+
+  const run = vi.fn();
+  const ofTree = { id: "vyr.startOstraCloudMigrationAssistant", title: "Migrate", run };
+  const isMeant = ({ id }: { id: string }) => id === "database.migrationAssistant.start";
+  await workplaceCommands([ofTree], connections).find(isMeant)?.run(workplace);
+  expect(run).toHaveBeenCalledWith(connection);
 });
 
 it("runs on the analytics engine only where there is one", async () => {

@@ -163,15 +163,15 @@ const viewCommands: readonly WorkplaceCommand[] = [
 
 /** The trees follow the model of the connections. */
 function showSystemSchemas(connections: ConnectionDataModel): WorkplaceCommand {
-  const isShown = ({ page }: Workplace) =>
-    page?.connection.state.payload?.showSystemSchemas === true;
+  const isShown = ({ listed }: Workplace) =>
+    listed.shown?.state.payload?.showSystemSchemas === true;
   return {
     id: "view.schemas.showSystemSchemas",
     title: "Show System Schemas",
-    isEnabled: (workplace) => workplace.page !== undefined && isOstraOnline(workplace),
+    isEnabled: (workplace) => workplace.listed.shown !== undefined && isOstraOnline(workplace),
     isChecked: isShown,
     run: (workplace) => {
-      const entry = workplace.page?.connection;
+      const entry = workplace.listed.shown;
       if (!entry) return;
       const showSystemSchemas = !isShown(workplace);
       entry.state.payload = { ...entry.state.payload, showSystemSchemas };
@@ -193,9 +193,9 @@ const administration: readonly WorkplaceCommand[] = AdminPageTable.map(
   }),
 );
 
-function adminPageOf({ documents, page }: Workplace, type: string): AdminPageEntry | undefined {
+function adminPageOf({ documents, listed }: Workplace, type: string): AdminPageEntry | undefined {
   if (!documents.canOpen(EntityType.AdminPage, type)) return undefined;
-  return page?.connection.adminEntry?.pages.find(({ pageType }) => pageType === type);
+  return listed.shown?.adminEntry?.pages.find(({ pageType }) => pageType === type);
 }
 
 /** What the menus offer beyond documents is done by the commands of the trees. */
@@ -209,8 +209,8 @@ function databaseCommands(
       id,
       title,
       isEnabled: (workplace) => command !== undefined && (isForAll || isOstraOnline(workplace)),
-      run: ({ page }) => {
-        const entry = isForAll ? connections.rootGroup : page?.connection;
+      run: ({ listed }) => {
+        const entry = isForAll ? connections.rootGroup : listed.shown;
         return entry && command?.run(entry);
       },
     };

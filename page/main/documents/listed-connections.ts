@@ -3,8 +3,8 @@ import type { End } from "../../base";
 import type { ConnectionDataModel } from "../connections/tree/connection-data-model";
 import type { ConnectionEntryImpl } from "../connections/tree/connection-entry";
 import { openCurrentTables } from "../connections/tree/current-tables";
-import { readNames } from "../documents/page-work";
-import type { Workplace } from "../documents/workplace";
+import { readNames } from "./page-work";
+import type { Workplace } from "./workplace";
 
 /**
  * What the side bar lists. Consoles and diagrams know no objects: where no page is open beside them, a session
