@@ -131,6 +131,16 @@ it("takes the decimals of a query, which are texts", async () => {
   expect(all(".label").map((label) => label.textContent)).toEqual(["1.50", "4.50"]);
 });
 
+it("tells of the slice below the pointer, also where the line to its label begins", async () => {
+  const data = [459, 505, 300, 800, 650, 420, 200, 700].map((value) => ({ value }));
+  const { all } = await show([{ type: "pie", id: "share", data, ...now }]);
+  const found = (all(".leader") as SVGPathElement[]).map((leader) => {
+    const { x, y } = leader.getPointAtLength(0).matrixTransform(leader.getScreenCTM()!);
+    return Number(document.elementFromPoint(x, y)?.getAttribute("data-tooltip"));
+  });
+  expect(found).toEqual(data.map(({ value }) => value));
+});
+
 it("turns slices with new values and drops series that are gone", async () => {
   const pie = (...values: number[]): IGraphConfiguration => ({
     type: "pie",

@@ -106,6 +106,7 @@ export function drawLines(
 
   const tooltip = addTooltip(drawing, look);
   drawing
+    .attr("pointer-events", "bounding-box")
     .on("touchstart", (event: TouchEvent) => event.preventDefault())
     .on("pointerleave", () => tooltip.hide())
     .on("pointermove", (event: PointerEvent) => {
