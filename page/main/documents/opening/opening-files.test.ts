@@ -25,13 +25,14 @@ it("says why a file cannot be opened", async () => {
 });
 
 it.each([
-  ["stays when nobody else has written to it", "old", 1, ["shown"]],
-  ["gives way to what others have written, such as new results", "new", 1, ["added", "closed"]],
-  ["stays with what was changed in it", "new", 2, ["shown"]],
-])("opens a file again whose tab %s", async (_rule, fingerprint, version, expected) => {
+  ["stays when nobody else has written to it", "old", true, ["shown"]],
+  ["gives way to what others have written, such as new results", "new", false, ["added", "closed"]],
+  ["stays beside that with what is unsaved in it", "new", true, ["added"]],
+])("opens a file again whose tab %s", async (_rule, fingerprint, isDirty, expected) => {
   const path = "a.ostra-notebook";
-  const file = { fileName: path, fingerprint: "old", savedVersion: 1, version };
-  const page = { tabs: [{ document: { file } }], connection: { details: { dbType: "Sqlite" } } };
+  const file = { fileName: path, fingerprint: "old" };
+  const tabs = [{ document: { file, status: { isDirty } } }];
+  const page = { tabs, connection: { details: { dbType: "Sqlite" } } };
   const done: string[] = [];
   const workplace = {
     workspace: { details: {} },

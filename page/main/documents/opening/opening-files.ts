@@ -3,7 +3,7 @@ import { EntityType } from "../../../app";
 import { appParameters, DBType, errorText, nextTask, selectFile, ui, uuid } from "../../../base";
 import { requisitions } from "../../../messaging";
 import { fileNameOfPath } from "../captions";
-import type { DocumentTab } from "../open-document";
+import { isUnsaved } from "../closing";
 import { Wish } from "../wish";
 import type { Workplace } from "../workplace";
 import type { DocumentRequest } from "./document-opening";
@@ -87,13 +87,16 @@ export async function showFile(
   const page = await workplace.opening.userPage(undefined, wish);
   if (!page) return false;
   const show = async () => {
-    const open = page.tabs.find((tab) => tab.document.file?.fileName === path);
-    if (open && !isOutdated(open, fingerprint)) return workplace.showPage(page, open, wish);
+    const open = page.tabs.filter((tab) => tab.document.file?.fileName === path);
+    // Without a host, another file can have the same name.
+    const same = fingerprint && open.find((tab) => tab.document.file?.fingerprint === fingerprint);
+    if (same) return workplace.showPage(page, same, wish);
     const caption = fileNameOfPath(path);
     const content = { text, fileName: path, fingerprint };
     const tab = await workplace.add(page, { ...document, caption, content }, wish);
     if (tab?.document.file) tab.document.file.format = format;
-    if (tab && open) await workplace.close([open]);
+    // What others have written takes the place of the former text, or stands beside what is unsaved there.
+    if (tab) for (const former of open) if (!isUnsaved(former)) await workplace.close([former]);
     return true;
   };
   try {
@@ -107,16 +110,6 @@ export async function showFile(
 
 /** Asked for twice, a file is open already when its turn comes again. */
 const showing = new NamedTurns();
-
-/**
- * Two tabs of one file would be saved over each other. What was typed into the first one goes on; what
- * others have written meanwhile takes its place.
- */
-function isOutdated({ document }: DocumentTab, fingerprint?: string): boolean {
-  const { fingerprint: known, savedVersion, version } = document.file!;
-  // Without a host, another file can have the same name.
-  return version === savedVersion && (!fingerprint || fingerprint !== known);
-}
 
 export function canOpenNotebooks({ documents }: Workplace): boolean {
   return documents.opensFiles(EntityType.Notebook);
