@@ -54,7 +54,7 @@ function showResult({ presentation }: ExecutionContext, { data, state }: Noteboo
   const { currentHeight, currentSet, maximizeResultPane, result } = state;
   if (!result) return;
   const maximized = maximizeResultPane === true;
-  const render = { currentSet, manualHeight: currentHeight, maximized };
+  const render = { currentSet, manualHeight: currentHeight, maximized, showIndexes: true };
   const show = (data: Partial<ResultData>) =>
     presentation.setResult({ ...noResult, ...data }, render);
   const { text: output = [], ...shown } = result;

@@ -51,6 +51,8 @@ it("shows a notebook as it was saved, without running anything", async () => {
   const asked = vi.spyOn(connection.backend, "execute");
   const second = new NotebookDocument(documentPlace(connection, text));
   expect(await lookOf(second)).toEqual(before);
+  // Its texts are numbered as before.
+  expect([...second.contexts][0].presentation.showIndexes).toBe(true);
   expect(second.status.isDirty).toBe(false);
   expect(asked).not.toHaveBeenCalled();
   // While rows still come, those that are there look like all.
