@@ -878,6 +878,14 @@ it.each<[string, number, string]>([
   }
 });
 
+it("finds the row that a new one meets also where a further key holds the table's number", () => {
+  client.run("CREATE TABLE u (id INT PRIMARY KEY, a INT, b INT, UNIQUE (id, a), UNIQUE (b))");
+  client.run("INSERT INTO u VALUES (1, 1, 1)");
+  client.run("REPLACE INTO u VALUES (2, 1, 1)");
+  client.run("INSERT INTO u VALUES (2, 5, 9) ON DUPLICATE KEY UPDATE a = 7");
+  expect(client.rows("SELECT * FROM u")).toEqual([[2, 7, 1]]);
+});
+
 it("lets values and defaults name other columns of the new row", () => {
   client.run(`CREATE TABLE named (id INT PRIMARY KEY, code CHAR(36) DEFAULT (UUID()),
     short CHAR(8) DEFAULT (LEFT(code, 8)), price DECIMAL(8,2), gross DECIMAL(8,2) DEFAULT (price * 2))`);

@@ -85,8 +85,13 @@ export function meetingRow(t: Translation, { definition }: Target): string {
 
 /** SQLite looks at the youngest key first, unless it is told their order. The last place is for all others. */
 function conflicts(definition: TableDefinition): string[] {
-  const keys = definition.keys.filter(({ unique }) => unique);
-  const isInOrder = keys.length < (rowNumberColumn(definition) ? 3 : 2);
+  const number = rowNumberColumn(definition);
+  // A key that holds the row's number and more is met only after the number itself, and SQLite finds none such.
+  const keys = definition.keys.filter(
+    ({ parts, unique }) =>
+      unique && !(number && parts.length > 1 && parts.some(({ column }) => column === number.name)),
+  );
+  const isInOrder = keys.length < (number ? 3 : 2);
   const lists = keys
     .filter(({ parts }) => parts.every((one) => one.column && !one.length))
     .map(({ parts }) => ` (${parts.map(({ column }) => quoteName(column!)).join(", ")})`);
