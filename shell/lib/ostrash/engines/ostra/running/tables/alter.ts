@@ -237,7 +237,8 @@ function rebuild(
     return stored(t, { sql: shown(t, quoteName(name), type), type, declared: before }, column, 1);
   });
   const names = columns.map((column) => quoteName(column.name)).join(", ");
-  const rows = `SELECT ${values.join(", ")} FROM ${old.sql}`;
+  // An index that holds all that is read would give the rows its own order for good.
+  const rows = `SELECT ${values.join(", ")} FROM ${old.sql} NOT INDEXED`;
   const candidates = { columns: columns.map((column) => column.name), sql: rows };
   const sql = `INSERT INTO ${table.sql} (${names}) ${rows}`;
   session.connection.change({ table, event: "INSERT", sql, candidates }, t.bindings);

@@ -287,6 +287,14 @@ it("keeps apart what columns hold when their names move", () => {
   }
 });
 
+it("leaves the rows in their order when a column goes, whichever keys stay", () => {
+  client.run("CREATE TABLE t (name CHAR(1), n INT, note TEXT, KEY (name, n))");
+  client.run("INSERT INTO t VALUES ('c', 1, ''), ('a', 2, ''), ('b', 3, '')");
+  client.run("ALTER TABLE t DROP note");
+  client.run("ALTER TABLE t ADD id INT AUTO_INCREMENT PRIMARY KEY");
+  expect(client.rows("SELECT name, id FROM t ORDER BY id").join(" ")).toBe("c,1 a,2 b,3");
+});
+
 it("leads foreign keys to a column that gets a new name, and takes none from them", () => {
   client.run("CREATE TABLE t (id INT PRIMARY KEY, up INT, FOREIGN KEY (up) REFERENCES t (id))");
   client.run("CREATE TABLE child (t_id INT, FOREIGN KEY (t_id) REFERENCES t (id))");
