@@ -167,9 +167,13 @@ function addedTexts(
   const wider = { ...old, columns: [...old.columns, ...added] };
   if (!keepsRows(lasting, wider, altered)) return undefined;
   const t = session.translation();
-  const texts = added.map((column) => {
+  const texts = added.map((column, index) => {
     const text = columnText(lasting, definition, column);
-    if (column.generated) return column.generated.stored || !column.nullable ? undefined : text;
+    if (column.generated) {
+      // SQLite takes the name of a column that is still to come for a text.
+      const isLast = index === added.length - 1;
+      return column.generated.stored || !column.nullable || !isLast ? undefined : text;
+    }
     // What it is worked out from differs between the rows.
     if (column.default?.kind === "expression") return undefined;
     const value = firstValue(t, column);

@@ -165,6 +165,7 @@ it.each([
   ["CHANGE a `a``c` INT DEFAULT 4 AFTER more", [5, 10, 2, 1], [null, null, 5, 4]],
   ["ADD c INT DEFAULT (b + a) FIRST", [6, 1, 5, 10, 2], [null, null, null, null, null]],
   ["ADD c INT DEFAULT (more * 3) FIRST", [6, 1, 5, 10, 2], [null, null, null, null, null]],
+  ["ADD d INT AS (c), ADD c INT DEFAULT 3", [1, 5, 10, 2, 3, 3], [null, null, null, null, 3, 3]],
 ])("works out the same from its columns after %s", (change, changed, added) => {
   client.run(workingOut);
   client.run("INSERT INTO t (a, b) VALUES (1, 5)");
