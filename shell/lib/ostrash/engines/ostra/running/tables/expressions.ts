@@ -34,9 +34,10 @@ export function followColumns(
   formerNames = new Map<string, string>(),
   former: ReadonlySet<unknown> = new Set(),
 ): void {
-  const counting = definition.columns.find((column) => column.autoIncrement);
-  const now = new Map(definition.columns.map(({ name }) => [nameKey(name), name]));
-  const since = new Map([...formerNames].map(([name, before]) => [nameKey(before), name]));
+  const now = new Map(definition.columns.map((column) => [nameKey(column.name), column]));
+  const since = new Map(
+    [...formerNames].map(([name, before]) => [nameKey(before), now.get(nameKey(name))]),
+  );
   for (const { owner, part } of expressionsOf(definition)) {
     const text = part.expression!;
     const names = former.has(text) ? since : now;
@@ -45,11 +46,13 @@ export function followColumns(
       const [name, table = definition.name] = node.path.toReversed();
       const found = sameName(table, definition.name) && names.get(nameKey(name));
       if (!found) throw serverError("unknownColumn", node.path.join("."), owner);
-      if (found === counting?.name && "kind" in part) {
-        throw serverError("notSupported", `the AUTO_INCREMENT column ${found} in the ${owner}`);
+      // These get their values behind all defaults.
+      const late = found.generated ? "generated" : found.autoIncrement && "AUTO_INCREMENT";
+      if (late && "kind" in part) {
+        throw serverError("notSupported", `the ${late} column ${found.name} in the ${owner}`);
       }
-      const isCalledSo = node.path.length === 1 && sameName(found, name);
-      const edit = { start: node.nameStart!, end: node.nameEnd!, text: quotedName(found) };
+      const isCalledSo = node.path.length === 1 && sameName(found.name, name);
+      const edit = { start: node.nameStart!, end: node.nameEnd!, text: quotedName(found.name) };
       return isCalledSo ? [] : [edit];
     };
     const edits = renamings(parse(text, readExpression));

@@ -150,6 +150,7 @@ it.each([
     "ADD n INT KEY AUTO_INCREMENT, ADD c INT DEFAULT (n)",
     "AUTO_INCREMENT column n in the default of c",
   ],
+  ["ADD c INT DEFAULT (twice)", "generated column twice in the default of c"],
   ["ADD CONSTRAINT few CHECK (a < 1), DROP CHECK few", "Check constraint 'few' is violated."],
 ])("refuses %s", (change, error) => {
   client.run(workingOut);
