@@ -219,7 +219,7 @@ export class AccountManager implements EngineAccounts {
     if (first === undefined) return;
     const what = others.length > 0 ? `${first} and ${others.length} more` : first;
     throw new EngineError(
-      `'${account.user}'@'${account.host}' is the definer of ${what}, which would no longer work. It is enough that the account is locked.`,
+      `'${account.user}'@'${account.host}' is the definer of ${what}, which would no longer work. Instead, lock the account and kill its connections.`,
       4006,
     );
   }
