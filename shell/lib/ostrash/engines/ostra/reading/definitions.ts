@@ -54,10 +54,9 @@ export function readCreate(cursor: Cursor): Statement {
   cursor.next();
   const creation = readCreation(cursor);
   cursor.refuse(...otherObjects);
-  const view = readViewOptions(cursor, creation);
+  const programs = ["PROCEDURE", "FUNCTION", "LIBRARY", "TRIGGER", "EVENT"];
+  const view = readViewOptions(cursor, creation, programs);
   if (cursor.take("VIEW")) return readView(cursor, view, { ...creation, alter: false });
-  // Those of programs stands behind their name. Unheard, it would leave them more rights than was asked for.
-  if (view.security === "INVOKER") cursor.fail();
   if (cursor.takeOne("DATABASE", "SCHEMA")) {
     const ifNotExists = cursor.take("IF", "NOT", "EXISTS");
     const name = cursor.name();
@@ -93,8 +92,12 @@ function readSchemaOptions(cursor: Cursor): Partial<SchemaOptions> {
 
 type ViewOptions = Pick<ViewDefinition, "algorithm" | "security"> & { isDuality: boolean };
 
-function readViewOptions(cursor: Cursor, creation: Creation): ViewOptions {
+/** Reads what stands before a view. Of other objects, some have their definer there, and the rest nothing. */
+function readViewOptions(cursor: Cursor, creation: Creation, defined: string[]): ViewOptions {
   const options: ViewOptions = { algorithm: "UNDEFINED", security: "DEFINER", isDuality: false };
+  const start = cursor.at;
+  if (cursor.isOne("DEFINER")) creation.definer = readDefiner(cursor);
+  if (cursor.isOne(...defined)) return options;
   for (;;) {
     if (cursor.take("ALGORITHM")) {
       cursor.expectMark("=");
@@ -106,6 +109,8 @@ function readViewOptions(cursor: Cursor, creation: Creation): ViewOptions {
     } else if (cursor.take("JSON", "RELATIONAL", "DUALITY")) {
       options.isDuality = true;
     } else {
+      // Unheard, it would leave an object more rights than was asked for.
+      if (cursor.at > start && !cursor.is("VIEW")) cursor.fail();
       return options;
     }
   }
@@ -163,7 +168,7 @@ export function readAlter(cursor: Cursor): Statement {
   cursor.next();
   const creation = readCreation(cursor);
   cursor.refuse(...otherObjects);
-  const view = readViewOptions(cursor, creation);
+  const view = readViewOptions(cursor, creation, ["EVENT"]);
   if (cursor.take("VIEW")) return readView(cursor, view, { ...creation, alter: true });
   if (cursor.take("TABLE")) return readAlterTable(cursor);
   if (cursor.takeOne("DATABASE", "SCHEMA")) {
@@ -196,7 +201,7 @@ export function readAlter(cursor: Cursor): Statement {
     const start = cursor.peek().start;
     const body =
       cursor.take("DO") && readProgramStatement(cursor) ? storedText(cursor, start) : undefined;
-    return { kind: "alter event", name, changes, bounds, to, body };
+    return { kind: "alter event", name, definer: creation.definer, changes, bounds, to, body };
   }
   cursor.refuse("INSTANCE", "RELOAD", "ENABLE", "DISABLE");
   cursor.fail();

@@ -73,6 +73,7 @@ export type Statement =
   | {
       kind: "alter event";
       name: ObjectName;
+      definer: string;
       changes: Partial<EventDefinition>;
       bounds?: EventBounds;
       to?: ObjectName;

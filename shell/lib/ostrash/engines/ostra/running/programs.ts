@@ -157,6 +157,7 @@ export function alterEvent(
     ...node.changes,
     name: node.to?.name ?? definition.name,
     body: node.body ?? definition.body,
+    definer: ownDefiner(session, node.definer),
   };
   const home = node.to ? schemaForChange(session, node.to) : schema;
   const targets = [schema, home].map((one) => ({ schema: one, object: "" }));

@@ -265,6 +265,25 @@ it("takes triggers of accounts that come after them", () => {
   expect(root.rows("SELECT n FROM s.t WHERE id = 2")).toEqual([[5]]);
 });
 
+/** Boss changes what root has made. */
+it.each([
+  ["EVENT s.e", "ALTER EVENT s.e DISABLE", "DEFINER=boss@localhost EVENT"],
+  ["EVENT s.e", "ALTER DEFINER = pal@localhost EVENT s.e DISABLE", "DEFINER=pal@localhost EVENT"],
+  ["EVENT s.e", "ALTER SQL SECURITY INVOKER EVENT s.e DISABLE", "1064: "],
+  ["VIEW s.v", "ALTER DEFINER = pal@localhost VIEW s.v AS SELECT 2", "DEFINER=pal@localhost SQL"],
+  ["VIEW s.v", "CREATE OR REPLACE VIEW s.v AS SELECT 2", "DEFINER=boss@localhost SQL"],
+  ["VIEW s.v", "ALTER SQL SECURITY INVOKER VIEW s.v AS SELECT 2", "SQL SECURITY INVOKER VIEW"],
+  ["PROCEDURE s.p", "CREATE OR REPLACE PROCEDURE s.p() DO 2", "DEFINER=boss@localhost PROC"],
+  ["PROCEDURE s.p", "ALTER PROCEDURE s.p SQL SECURITY INVOKER", "SQL SECURITY INVOKER"],
+  ["PROCEDURE s.p", "ALTER SQL SECURITY INVOKER PROCEDURE s.p COMMENT ''", "1064: "],
+  ["FUNCTION s.p", "ALTER DEFINER = CURRENT_USER FUNCTION s.p COMMENT ''", "1064: "],
+  ["FUNCTION s.p", "CREATE SQL SECURITY INVOKER FUNCTION s.q() RETURNS INT RETURN 1", "1064: "],
+])("runs %s with the rights that %s asks for, or refuses", (object, sql, expected) => {
+  const answer = server.connect({ user: "boss", schema: "" }).error(sql);
+  const text = String(root.rows(`SHOW CREATE ${object}`)).replaceAll("`", "");
+  expect(answer + text).toContain(expected);
+});
+
 it("tells in views and programs who asks and whose rights count", () => {
   const both = "USER() AS asks, CURRENT_USER() AS counts";
   for (const sql of [
