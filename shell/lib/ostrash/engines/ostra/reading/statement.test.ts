@@ -30,6 +30,9 @@ it.each([
   ["CREATE TABLE a (b constructor)", 1064],
   ["CREATE INDEX a ON b c (c)", 1064],
   ["CREATE SQL SECURITY INVOKER PROCEDURE a() DO 1", 1064],
+  ["ALTER SQL SECURITY INVOKER EVENT a DISABLE", 1064],
+  ["ALTER SQL SECURITY INVOKER PROCEDURE a COMMENT ''", 1064],
+  ["ALTER DEFINER = a FUNCTION b COMMENT ''", 1064],
 ])("tells what it lacks from what is no sentence: %s", (sql, code) => {
   expect(() => parseStatement(sql, mode)).toThrow(expect.objectContaining({ code }));
 });

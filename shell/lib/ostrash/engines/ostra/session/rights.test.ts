@@ -269,19 +269,14 @@ it("takes triggers of accounts that come after them", () => {
 it.each([
   ["EVENT s.e", "ALTER EVENT s.e DISABLE", "DEFINER=boss@localhost EVENT"],
   ["EVENT s.e", "ALTER DEFINER = pal@localhost EVENT s.e DISABLE", "DEFINER=pal@localhost EVENT"],
-  ["EVENT s.e", "ALTER SQL SECURITY INVOKER EVENT s.e DISABLE", "1064: "],
   ["VIEW s.v", "ALTER DEFINER = pal@localhost VIEW s.v AS SELECT 2", "DEFINER=pal@localhost SQL"],
   ["VIEW s.v", "CREATE OR REPLACE VIEW s.v AS SELECT 2", "DEFINER=boss@localhost SQL"],
   ["VIEW s.v", "ALTER SQL SECURITY INVOKER VIEW s.v AS SELECT 2", "SQL SECURITY INVOKER VIEW"],
   ["PROCEDURE s.p", "CREATE OR REPLACE PROCEDURE s.p() DO 2", "DEFINER=boss@localhost PROC"],
   ["PROCEDURE s.p", "ALTER PROCEDURE s.p SQL SECURITY INVOKER", "SQL SECURITY INVOKER"],
-  ["PROCEDURE s.p", "ALTER SQL SECURITY INVOKER PROCEDURE s.p COMMENT ''", "1064: "],
-  ["FUNCTION s.p", "ALTER DEFINER = CURRENT_USER FUNCTION s.p COMMENT ''", "1064: "],
-  ["FUNCTION s.p", "CREATE SQL SECURITY INVOKER FUNCTION s.q() RETURNS INT RETURN 1", "1064: "],
-])("runs %s with the rights that %s asks for, or refuses", (object, sql, expected) => {
-  const answer = server.connect({ user: "boss", schema: "" }).error(sql);
-  const text = String(root.rows(`SHOW CREATE ${object}`)).replaceAll("`", "");
-  expect(answer + text).toContain(expected);
+])("gives %s the rights that %s asks for", (object, sql, expected) => {
+  server.connect({ user: "boss", schema: "" }).run(sql);
+  expect(String(root.rows(`SHOW CREATE ${object}`)).replaceAll("`", "")).toContain(expected);
 });
 
 it("tells in views and programs who asks and whose rights count", () => {
