@@ -151,10 +151,15 @@ export function bytesIn(value: unknown): Uint8Array<ArrayBuffer> | undefined {
   return isAlone ? base64ToBytes($bytes) : undefined;
 }
 
+/** Newer platforms do it themselves, in a tenth of the time. */
+const { toBase64 } = Uint8Array.prototype as { toBase64?(this: Uint8Array): string };
+const { fromBase64 } = Uint8Array as { fromBase64?(text: string): Uint8Array<ArrayBuffer> };
+
 export function bufferToBase64(source: ArrayBuffer | ArrayBufferView): string {
   const bytes = ArrayBuffer.isView(source)
     ? new Uint8Array(source.buffer, source.byteOffset, source.byteLength)
     : new Uint8Array(source);
+  if (toBase64) return toBase64.call(bytes);
   let binary = "";
   // A call takes only so many arguments.
   for (let i = 0; i < bytes.length; i += 32_768) {
@@ -164,6 +169,7 @@ export function bufferToBase64(source: ArrayBuffer | ArrayBufferView): string {
 }
 
 export function base64ToBytes(base64: string): Uint8Array<ArrayBuffer> {
+  if (fromBase64) return fromBase64.call(Uint8Array, base64);
   const binary = atob(base64);
   const bytes = new Uint8Array(binary.length);
   for (let i = 0; i < bytes.length; i++) bytes[i] = binary.charCodeAt(i);
