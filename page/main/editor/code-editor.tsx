@@ -561,7 +561,9 @@ export class CodeEditor extends ComponentBase<CodeEditorProperties> {
     save: (saveAs) => this.props.onSave?.(saveAs),
     acceptSuggestion: () => this.backend?.trigger("keyboard", "acceptSelectedSuggestion", null),
     removeAllResults: async () => {
-      if (await this.canClose()) await this.contexts?.removeAllResults();
+      if (!(await this.canClose())) return;
+      await this.contexts?.removeAllResults();
+      this.props.resultHandlers?.onRemoved?.();
     },
     useNotebookAsTemplate: async () => {
       if (!this.contexts || !(await this.canClose())) return;

@@ -61,6 +61,8 @@ export interface ResultHandlers extends EditHandlers {
   onPreviewChanges(set: ResultSet): Promise<EditStatement[]>;
   /** Draws the picture of a plan anew. */
   onImageResultOptionsChange?(set: ResultSet, options: VisualExplainOptions): void;
+  /** The user has removed results. */
+  onRemoved?(): void;
 }
 
 export interface ResultTabViewProperties extends ResultHandlers {

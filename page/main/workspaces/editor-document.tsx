@@ -189,6 +189,12 @@ export abstract class EditorDocument implements OpenDocument {
     },
     onCommitChanges: (set) => this.commitChanges(set),
     onCommitted: this.noteAnswer,
+    onRemoved: () => {
+      const { file } = this;
+      // Removed before a notebook is given away, they would still be in its file.
+      if (file.answers !== undefined && file.fileName) file.savedVersion = -1;
+      this.noteAnswer();
+    },
     onResultPageChange: async (set, page) => {
       // What may be outdated is read when there is a backend again.
       if (set.isOutdated && !this.connection.backend.hasSession) return;

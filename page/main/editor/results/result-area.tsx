@@ -131,7 +131,10 @@ export class ResultArea extends Component<ResultAreaProperties> {
           },
         }}
         onSelectTab={(selected) => presentation.show({ currentSet: selected })}
-        onRemoveResult={(resultId) => void presentation.clearResult(resultId)}
+        onRemoveResult={(resultId) => {
+          void presentation.clearResult(resultId);
+          resultHandlers.onRemoved?.();
+        }}
       />
     );
   }

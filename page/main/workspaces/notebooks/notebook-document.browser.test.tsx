@@ -155,7 +155,7 @@ it("saves what was there at each wish, in their order", async () => {
   await connection.close();
 });
 
-it("is unsaved by its text alone, not by what its blocks answer", async () => {
+it("is unsaved by its text, not by what its blocks answer, unless that is removed and still in its file", async () => {
   const connection = await openConnection(DBType.Sqlite);
   const place = documentPlace(connection, JSON.stringify({ type: "OstraNotebook", content: "1" }));
   const notebook = new NotebookDocument(place);
@@ -175,6 +175,8 @@ it("is unsaved by its text alone, not by what its blocks answer", async () => {
   expect(notebook.status.isDirty).toBe(true);
   await editor.backend!.getModel()!.undo();
   expect(notebook.status.isDirty).toBe(false);
+  await editor.backend!.getAction("removeAllResults")!.run();
+  expect(notebook.status.isDirty).toBe(true);
   await unmount();
   await notebook.end();
   await connection.close();
