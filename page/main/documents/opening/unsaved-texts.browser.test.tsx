@@ -69,7 +69,7 @@ it("brings a long text back that was copied part by part, and tells where", asyn
   await next.forget();
 });
 
-it("brings the text of a connection that does not open back with the next one, and says so", async () => {
+it("brings the text of a connection that does not open back with the next one, if the user agrees", async () => {
   const page = (id: number) =>
     ({ connection: { details: { id } }, tabs: [] }) as unknown as ConnectionPage;
   const content = { text: "SELECT 1" };
@@ -83,6 +83,9 @@ it("brings the text of a connection that does not open back with the next one, a
   await texts.notOpened(connectionId);
   expect(tell.mock.lastCall?.[0]).toContain("Open any connection to");
   const open = vi.fn(async () => ({ document: {}, changed() {} }) as unknown as DocumentTab);
+  vi.spyOn(ui, "confirm").mockResolvedValueOnce("Cancel").mockResolvedValue("Open");
+  await texts.reopen(page(other), open);
+  expect(open).not.toHaveBeenCalled();
   await texts.reopen(page(other), open);
   expect(open).toHaveBeenCalledWith(expect.objectContaining({ content }));
   await texts.forget();

@@ -104,7 +104,13 @@ export class UnsavedTexts {
   /** Opens what was not saved when a window with this connection ended. */
   async reopen(page: ConnectionPage, open: (text: OpenedText) => Promise<DocumentTab>) {
     const { details } = page.connection;
-    const texts = await this.findLost(details.id);
+    const found = await this.findLost(details.id);
+    const isOwn = ({ connectionId }: KeptText) => connectionId === details.id;
+    // What was meant for a test server could be run on the real one.
+    const question = `Unsaved texts of another connection were kept. Do you want to open them in "${details.caption}"?`;
+    const takesAll =
+      found.every(isOwn) || (await ui.confirm(question, "Open", "Cancel")) === "Open";
+    const texts = takesAll ? found : found.filter(isOwn);
     // As they stood there, and on top what was written last.
     texts.sort((a, b) => (a.number ?? 0) - (b.number ?? 0));
     const latest = Math.max(...texts.map(({ time = 0 }) => time));
