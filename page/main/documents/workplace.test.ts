@@ -262,8 +262,8 @@ it("runs what comes from elsewhere in the first notebook while another kind is o
   const page = await openPage({});
   const notebook: DocumentRequest = { type: EntityType.Notebook };
   for (const _ of [1, 2]) await workplace.openDocument(page, notebook);
-  const [shown, first] = page.tabs;
-  await workplace.showPage(page, shown);
+  const [shown, first, used] = page.tabs;
+  for (const tab of [used, shown]) await workplace.showPage(page, tab);
   const runText = vi.fn();
   Object.assign(first.document, { runText });
   const { editorRunCode } = hubRequests(workplace, {} as never, () => true);
