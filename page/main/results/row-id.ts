@@ -18,7 +18,8 @@ function digest(bytes: ArrayBuffer): string {
   const known = digests.get(bytes);
   if (known !== undefined) return known;
   let hash = 0;
-  for (const byte of new Uint8Array(bytes)) hash = (Math.imul(hash, 31) + byte) | 0;
+  // By less than 256, short ones would be alike that differ in two bytes.
+  for (const byte of new Uint8Array(bytes)) hash = (Math.imul(hash, 16_777_619) + byte) | 0;
   const text = `${bytes.byteLength} ${hash}`;
   digests.set(bytes, text);
   return text;
