@@ -17,6 +17,7 @@ import {
   type RowChanges,
   withChanges,
 } from "./editing-info";
+import { copiedText } from "./grid/cell-texts";
 import { areEqualValues } from "./grid/typed-values";
 import { newRow } from "./new-row";
 import { type RowId, rowId } from "./row-id";
@@ -382,8 +383,8 @@ export class ResultSet {
       const row = data && this.seen(data);
       const changes = [...change.changes].filter(([title, value]) => {
         if (row && title in row) return !areEqualValues(value, row[title]);
-        const text = `The ${row ? "column" : "row"} that this was typed into can no longer be found: ${value}`;
-        void ui.showWarningMessage(text);
+        const text = `The ${row ? "column" : "row"} that this was typed into can no longer be found: `;
+        void ui.showWarningMessage(text + copiedText(value, "text", false));
         return false;
       });
       if (row && (changes.length > 0 || change.deleted))

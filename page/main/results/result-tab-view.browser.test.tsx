@@ -844,6 +844,15 @@ it("gives what is typed while rows are on their way again to the row that it was
   expect(warnings).toEqual(["The row that this was typed into can no longer be found: gone"]);
 });
 
+it("shows the rows that come also when one is gone that was to have a default", async () => {
+  const warnings: string[] = [];
+  setUi({ ...ui, showWarningMessage: async (text) => void warnings.push(text) } as UiLayer);
+  set.editField(set.rows[3], "name", defaultCellValue, "row 4");
+  set.add({ rows: rows(1, 3), executionInfo: { text: "OK, 3 records" } }, true);
+  await expect.poll(texts).toEqual(["row 1", "row 2", "row 3"]);
+  expect(warnings).toEqual(["The row that this was typed into can no longer be found: DEFAULT"]);
+});
+
 it("applies what was begun while rows were on their way, too, when they are there", async () => {
   set.add({ rows: rows(1, 3) }, true);
   await type("row 2", "begun{Control>}{Enter}{/Control}");
