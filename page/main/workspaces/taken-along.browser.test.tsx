@@ -92,7 +92,7 @@ it("lets the user go elsewhere while changes wait for others, and stop them", as
 
 it("stores a row once that is added while others wait to be applied", async () => {
   const { script, work } = await openScript(
-    "CREATE TABLE counted (id INTEGER PRIMARY KEY AUTO_INCREMENT); SELECT * FROM counted",
+    "CREATE TABLE counted (id INTEGER PRIMARY KEY AUTO_INCREMENT); INSERT INTO counted VALUES (1); SELECT * FROM counted",
   );
   await script.runner.run(script.contexts.last);
   const [set] = script.contexts.last.presentation.sets;
@@ -105,7 +105,7 @@ it("stores a row once that is added while others wait to be applied", async () =
   expect([await applying, set.editing?.rowChanges.size]).toEqual([true, 1]);
   expect(await commitEdits(set, script.resultHandlers)).toBe(true);
   const { rows } = (await connection.backend.execute("SELECT * FROM counted")) ?? {};
-  expect(rows).toEqual([[1], [2]]);
+  expect(rows).toEqual([[1], [2], [3]]);
 });
 
 it("asks before changes go into a row that others have put in the place of the one that is seen", async () => {
