@@ -350,8 +350,12 @@ export class ResultSet {
       const later = [...latest.changes].filter(
         ([title, value]) => !areEqualValues(value, change.changes.get(title)),
       );
-      const values = [...changes].filter(([, value]) => !isDefaultCellValue(value));
-      const row = { ...latest.row, ...Object.fromEntries(values) };
+      const row = { ...latest.row };
+      for (const [title, value] of changes) {
+        if (!isDefaultCellValue(value)) row[title] = value;
+        // What stands there by default has not been read yet.
+        else if (!this.keys.some((key) => key.title === title)) delete row[title];
+      }
       const known = rowId(this.keys.map(({ title }) => row[title]));
       if (later.length > 0)
         left.set(known, { ...latest, row, changes: new Map(later), added: false });
@@ -387,8 +391,10 @@ export class ResultSet {
         void ui.showWarningMessage(text + copiedText(value, "text", false));
         return false;
       });
-      if (row && (changes.length > 0 || change.deleted))
-        left.set(id, { ...change, row, changes: new Map(changes) });
+      if (!row || (changes.length === 0 && !change.deleted)) continue;
+      // What others have written there meanwhile is hidden by his own words: he has not seen it.
+      for (const [title] of changes) if (title in change.row) row[title] = change.row[title];
+      left.set(id, { ...change, row, changes: new Map(changes) });
     }
     this.keepChanges(left);
   }

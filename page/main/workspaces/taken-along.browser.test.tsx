@@ -126,6 +126,19 @@ it("asks before changes go into a row that others have put in the place of the o
   expect(await commitEdits(set, script.resultHandlers)).toBe(true);
 });
 
+it("asks before words of others are lost that came while the user typed over the former ones", async () => {
+  const { script } = await openScript("SELECT id, name FROM products WHERE id < 3");
+  await script.runner.run(script.contexts.last);
+  const [set] = script.contexts.last.presentation.sets;
+  await type(set, 1, "name", "Mine");
+  await connection.backend.execute("UPDATE products SET name = 'Theirs' WHERE id = 2");
+  await script.resultHandlers.onResultPageChange(set, 0);
+  await set.readPackets();
+  const confirm = vi.spyOn(ui, "confirm").mockResolvedValueOnce("Cancel");
+  expect(await commitEdits(set, script.resultHandlers)).toBe(false);
+  expect(confirm.mock.lastCall?.[0]).toContain("Theirs");
+});
+
 it("shows the result whose changes cannot be applied", async () => {
   const { script } = await openScript("SELECT id, name FROM products LIMIT 2; SELECT 1");
   const { presentation } = script.contexts.last;
