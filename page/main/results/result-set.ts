@@ -220,8 +220,10 @@ export class ResultSet {
   private take({ rows: _, ...packet }: RowPacket): void {
     // The catalogue tells it later, and the next new row may begin before.
     for (const column of packet.columns ?? []) {
+      if (column.default !== undefined) continue;
       const former = this.columns.find(({ title }) => title === column.title);
-      column.autoIncrement ||= former?.autoIncrement ?? false;
+      const { autoIncrement, default: byDefault, nullable } = former ?? column;
+      Object.assign(column, { autoIncrement, default: byDefault, nullable });
     }
     const given = Object.entries(packet).filter(([, value]) => value !== undefined);
     Object.assign(this, Object.fromEntries(given));

@@ -474,7 +474,8 @@ it("selects the cell to which a press leads out of a field, and gives it the foc
 });
 
 it("begins a new row behind its number, with room for the texts of a new table", async () => {
-  const names = [{ ...columns[0], autoIncrement: true }, column("1", "n", DataType.Varchar)];
+  const id = { ...columns[0], autoIncrement: true, default: null };
+  const names = [id, column("1", "n", DataType.Varchar)];
   set.add({ rows: [], columns: names, executionInfo: { text: "OK" } }, true);
   await button("Add New Row").click();
   await expect.poll(() => document.activeElement?.ariaLabel).toBe("DEFAULT");
@@ -660,6 +661,14 @@ it("leaves rows where they are whose keys come back in another form, and new one
   set.add({ rows: read, executionInfo: { text: "OK" } }, true);
   await expect.poll(() => set.rows.at(-1)?.[0]).toBe(last[0]);
   expect(texts()).toEqual([1, 3, 4, 5, 6].map((each) => `row ${each}`));
+});
+
+// In a table without keys it would not be found again by the values that it seems to have.
+it("begins a new row as before while the catalogue is asked for the columns of rows that were read again", async () => {
+  const others = columns.map((each) => ({ ...each, nullable: false }));
+  set.add({ rows: rows(1, 1), columns: others, executionInfo: { text: "OK" } }, true);
+  await expect.poll(texts).toEqual(["row 1"]);
+  expect(set.addRow()[1]).toBeNull();
 });
 
 it("keeps what is typed into new rows while they are applied", async () => {
@@ -1023,7 +1032,7 @@ it("shows another page in place of the former one", async () => {
   expect(onResultPageChange).toHaveBeenCalledWith(set, 0);
 
   // What is known of the columns now counts, not what the first page brought.
-  const others = columns.map((each) => ({ ...each, nullable: false }));
+  const others = columns.map((each) => ({ ...each, nullable: false, default: null }));
   set.add({ rows: rows(1, 1), columns: others, executionInfo: { text: "OK, 1 record" } }, true);
   await cell("row 1").click({ button: "right" });
   const setNull = page.getByRole("menuitem", { name: "Set Field to Null" });
