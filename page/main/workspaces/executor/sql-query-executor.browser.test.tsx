@@ -220,7 +220,7 @@ it("explains without running, and draws the plan again from what it knows", asyn
   expect(set.image).toMatchObject({ caption: "Visual Explain", scrollToRight: true });
   const before = set.image?.data;
   await executor.updateVisualExplain(picture, set, { layout: "topDown", topDown: true }, signal);
-  expect(set.image?.data).not.toBe(before);
+  await expect.poll(() => set.image?.data).not.toBe(before);
   expect(picture.presentation.sets).toEqual([set]);
 });
 
