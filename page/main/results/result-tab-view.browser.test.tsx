@@ -832,6 +832,15 @@ it("marks the row that a menu was opened for, also when the rows have come again
   await expect.poll(marked).toContain("row 2");
 });
 
+it("changes the cell that a menu was opened for, also when the rows have come again meanwhile", async () => {
+  await cell("row 2").click({ button: "right" });
+  set.add({ rows: rows(1, 3).reverse(), executionInfo: { text: "OK" } }, true);
+  await expect.poll(texts).toEqual(["row 3", "row 2", "row 1"]);
+  await page.getByText("Convert Text to Upper Case").click();
+  await expect.poll(texts).toEqual(["row 3", "ROW 2", "row 1"]);
+  expect([...set.editing!.rowChanges.keys()]).toEqual(["2"]);
+});
+
 it("shows the last value of a new row when the next one is begun", async () => {
   await button("Add New Row").click();
   await userEvent.keyboard("{Tab}typed");

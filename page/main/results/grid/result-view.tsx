@@ -100,8 +100,9 @@ export class ResultView extends Component<ResultViewProperties> {
     onStart: () => this.set.editing || this.set.edit(),
     onEnd: ({ accepted, cell, previous }) => {
       if (accepted) {
-        this.recordEdit(cell, accepted.value, previous);
-        this.widenFor([cell.getData() as RowRecord]);
+        const row = cell.getData() as RowRecord;
+        this.recordEdit(row, this.infoOf(cell), accepted.value, previous);
+        this.widenFor([row]);
       } else this.leaveEmptyEditMode();
     },
   });
@@ -354,8 +355,8 @@ export class ResultView extends Component<ResultViewProperties> {
     this.set.columnWidths.set(field, { width: column.getWidth(), longest });
   };
 
-  private recordEdit(cell: CellComponent, value: unknown, previous: unknown): void {
-    this.set.editField(cell.getData() as RowRecord, this.infoOf(cell).title, value, previous);
+  private recordEdit(row: RowRecord, { title }: ColumnInfo, value: unknown, former: unknown): void {
+    this.set.editField(row, title, value, former);
     this.leaveEmptyEditMode();
   }
 
@@ -527,9 +528,13 @@ export class ResultView extends Component<ResultViewProperties> {
         return copiedRows(copied, columns, format);
       },
       set: (value) => {
-        const previous = cell.getValue();
-        if (!isDefaultCellValue(value)) cell.setValue(value, true);
-        this.recordEdit(cell, value, previous);
+        const former = data[column.field];
+        // Others can have come in place of the rows while the menu or a dialog was open.
+        const row = this.gridRef.current
+          ?.getRows("active")
+          ?.find((each) => each.getData() === data);
+        if (!isDefaultCellValue(value)) row?.getCell(column.field).setValue(value, true);
+        this.recordEdit(data, column, value, former);
       },
       openEditor: () => void this.openFieldEditor(target),
       toggleDeleted: () => this.set.toggleDeleted(rows),
