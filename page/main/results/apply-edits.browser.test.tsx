@@ -165,7 +165,7 @@ describe.each([
       const filled = await shown(connection, "taken", "id");
       const emptied = filled.rows.reduce<Shown>((set, [id]) => edit(set, id, "v", null), filled);
       const written = await applyEdits(connection, emptied);
-      expect(written).toEqual({ affectedRows: expect.any(Number), numbers: new Map() });
+      expect(written).toEqual({ affectedRows: expect.any(Number), taken: expect.any(Map) });
       const latest = await shown(connection, "taken", "id");
       const { affectedRows } = await applyEdits(connection, remove(latest));
       expect(affectedRows).toBe(set.rows.length);
@@ -191,7 +191,12 @@ it.each(engines)("%s takes all kinds of changes at once", async (_, get) => {
   edited = edit(edited, 2, "price", null);
   edited = remove(edited, ({ id }) => id === 3);
   edited = add(edited, "+1", { id: 8, name: "new", price: defaultCellValue });
-  expect(await applyEdits(connection, edited)).toEqual({ affectedRows: 4, numbers: new Map() });
+  const taken = new Map<string, object>([
+    ["1", { id: 7, name: "it's" }],
+    ["2", { price: null }],
+    ["+1", { id: 8, name: "new", price: null }],
+  ]);
+  expect(await applyEdits(connection, edited)).toEqual({ affectedRows: 4, taken });
   const { rows } = await shown(connection, "goods");
   expect(rows.sort(([a], [b]) => Number(a) - Number(b))).toEqual([
     [2, "b", null],
@@ -212,9 +217,10 @@ it.each(engines)("%s tells the numbers that it gave to new rows", async (name, g
     (latest, id, index) => add(latest, `+${index}`, { id }),
     set,
   );
-  const { numbers } = await applyEdits(connection, added);
-  expect([...numbers!]).toEqual([
+  const { taken } = await applyEdits(connection, added);
+  expect([...taken!]).toEqual([
     ["+0", { id: 1 }],
+    ["+1", { id: 8 }],
     ["+2", { id: 9 }],
   ]);
 });
@@ -236,7 +242,7 @@ it.each(engines)("%s is left as it was when one of the changes fails", async (_,
     connection,
     remove(first, ({ id }) => id === 3),
   );
-  expect(gone).toEqual({ affectedRows: 1, numbers: new Map() });
+  expect(gone).toEqual({ affectedRows: 1, taken: expect.any(Map) });
 
   // The key of the result is not that of the table.
   await connection.backend.execute("UPDATE goods SET price = 10");
@@ -381,7 +387,7 @@ it("changes rows of wide SQLite tables that only another program can sort", asyn
   await expect(backend.execute("SELECT id FROM wide ORDER BY a")).rejects.toThrow("german");
   const set = await shown(sqlite, "wide", "id");
   const result = await applyEdits(sqlite, edit(set, 1, "a", "c"));
-  expect(result).toEqual({ affectedRows: 1, numbers: new Map() });
+  expect(result).toEqual({ affectedRows: 1, taken: expect.any(Map) });
   await backend.execute("DROP TABLE wide");
 });
 
@@ -390,7 +396,7 @@ it("changes SQLite rows whose foreign key leads nowhere", async () => {
   await sqlite.backend.execute("INSERT INTO lost VALUES (1, 1)");
   const set = await shown(sqlite, "lost", "id");
   const result = await applyEdits(sqlite, edit(set, 1, "a", 2));
-  expect(result).toEqual({ affectedRows: 1, numbers: new Map() });
+  expect(result).toEqual({ affectedRows: 1, taken: expect.any(Map) });
 });
 
 it("applies the deletion of an SQLite row that a trigger only marks", async () => {

@@ -13,7 +13,7 @@ import { type ColumnInfo, convertRowsToObjects, type RowRecord } from "../../con
 import { kindOf } from "../../controls/column-kinds";
 import type { ShellInterfaceSqlEditor } from "../../messaging";
 import type { ConnectionEntryImpl } from "../connections/tree/connection-entry";
-import { type EditedSet, type EditStatement, editStatements } from "./edit-statements";
+import { type EditedSet, type EditStatement, editStatements, placeAfter } from "./edit-statements";
 import type { Refusal, RowChange } from "./editing-info";
 import { areEqualValues } from "./grid/typed-values";
 import type { RowId } from "./row-id";
@@ -22,8 +22,8 @@ import { tableNameParts } from "./table-name";
 
 export interface CommitResult {
   affectedRows: number;
-  /** The numbers that the database gave to new rows, by the titles of their columns. */
-  numbers?: ReadonlyMap<RowId, RowRecord>;
+  /** What the table has made of new values, by the titles of their columns: numbers, defaults, 5.00 of 5. */
+  taken?: ReadonlyMap<RowId, RowRecord>;
   /** Nothing was changed. */
   refusal?: Refusal;
   /** The connection was lost before the answer to the commit came. */
@@ -90,8 +90,9 @@ async function applyAll(
       const title = countedTitle(set, change);
       if (title) numbers.set(id, { [title]: await readLastNumber(backend, dialect) });
     }
+    const taken = await readTaken(backend, set, statements, numbers, dialect);
     await backend.commitTransaction();
-    return { affectedRows, numbers };
+    return { affectedRows, taken };
   } catch (error) {
     const isCommit = running === statements.length;
     const isLost = !backend.hasSession || !backend.session.isOpen;
@@ -220,6 +221,34 @@ async function changeRow(
   const [[found]] = place ? await readRows<[number]>(backend, `SELECT COUNT(*) ${place}`) : [[0]];
   if (found === 1) return 0;
   throw new Error("The row was not found. It may have been changed or deleted meanwhile.");
+}
+
+/** The new values of all rows, as they are stored. Where that is not known, only the number is. */
+async function readTaken(
+  backend: ShellInterfaceSqlEditor,
+  set: EditedSet,
+  statements: readonly EditStatement[],
+  numbers: ReadonlyMap<RowId, RowRecord>,
+  dialect: Dialect,
+): Promise<Map<RowId, RowRecord>> {
+  const changed = statements.filter(({ id }) => !set.editing!.rowChanges.get(id)!.deleted);
+  const read = changed.map(async ({ id }) => {
+    const change = set.editing!.rowChanges.get(id)!;
+    const number = numbers.get(id) ?? {};
+    const changes = new Map([...change.changes, ...Object.entries(number)]);
+    const place = placeAfter(set, { ...change, changes }, dialect);
+    const columns = set.columns.filter(
+      ({ title }) => changes.has(title) && !set.readOnlyTitles.includes(title),
+    );
+    if (!place || columns.length === 0) return [id, number] as const;
+    const sql = `SELECT ${columns.map(({ title }) => quoteIdentifier(title))} ${place}`;
+    // Rows are applied also where a trigger has moved them on.
+    const rows = await readRows<unknown[]>(backend, sql).catch(() => []);
+    const [record] = rows.length === 1 ? convertRowsToObjects(columns, rows) : [];
+    const values = record ? columns.map(({ field, title }) => [title, record[field]]) : [];
+    return [id, { ...number, ...Object.fromEntries(values) }] as const;
+  });
+  return new Map(await Promise.all(read));
 }
 
 /** Of a new row that left its number to the database. */

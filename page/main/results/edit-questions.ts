@@ -36,11 +36,11 @@ export async function commitEdits(set: ResultSet, handlers: EditHandlers): Promi
       set.applying = undefined;
     });
     if (!result) return false;
-    const { affectedRows, isUnknown, numbers = new Map(), refusal } = result;
+    const { affectedRows, isUnknown, refusal, taken = new Map() } = result;
     if (isUnknown) readAnew(set, handlers, editing);
     if (refusal) void showRefusal(set, refusal);
     if (isUnknown || refusal) return false;
-    set.keepEdits(editing, numbers);
+    set.keepEdits(editing, taken);
     handlers.onCommitted?.();
     set.affectedRows = affectedRows;
     void ui.showInformationMessage("Changes committed successfully.", { until });

@@ -1,4 +1,4 @@
-import { DBType, defaultCellValue, quoteIdentifier } from "../../base";
+import { DBType, defaultCellValue, isDefaultCellValue, quoteIdentifier } from "../../base";
 import type { EditingInfo, RowChange } from "./editing-info";
 import type { Origin, ResultSet } from "./result-set";
 import type { RowId } from "./row-id";
@@ -55,6 +55,20 @@ function editStatement(
   if (deleted) return { sql: deleteStatement(table, columns, keys, dialect), place };
   if (changes.size === 0) return undefined;
   return { sql: updateStatement(table, columns, changes, keys, dialect), place };
+}
+
+/** Where a changed or new row is afterwards. Unknown when the table gives it a key by default. */
+export function placeAfter(
+  set: EditedSet,
+  { changes, row }: Pick<RowChange, "changes" | "row">,
+  dialect: Dialect,
+): string | undefined {
+  const { columns } = set;
+  const keys = columns
+    .filter(({ inPK }) => inPK)
+    .map(({ title }) => (changes.has(title) ? changes.get(title) : row[title]));
+  if (keys.some(isDefaultCellValue)) return undefined;
+  return `FROM ${tableName(set, dialect)} ${whereClause(columns, keys, dialect)}`;
 }
 
 /** As the query has named it, unless that means another table by now. */

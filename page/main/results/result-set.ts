@@ -132,8 +132,8 @@ export class ResultSet {
   sorting: readonly Sorting[] = [];
   /** Where the rows stay until the user sorts them, or asks for them once more. */
   places?: { sorting: string; byKey: ReadonlyMap<string | undefined, number> };
-  /** Lets the rows stay where they are, but those that are gone. There while a grid is shown. */
-  keepPlaces?: (gone?: ReadonlySet<RowRecord>) => void;
+  /** Lets the rows stay where they are. There while a grid is shown. */
+  keepPlaces?: () => void;
   /** Those that the user has chosen, by field. Only figures longer than the longest by then widen them. */
   readonly columnWidths = new Map<string, { width: number; longest: number }>();
   /**
@@ -153,6 +153,8 @@ export class ResultSet {
   private readonly ids = new Map<RowRecord, RowId>();
   /** What the table has taken since its rows were read. */
   private applied: readonly RowChanges[] = [];
+  /** The rows that the user has changed or added, by title. They stay until he asks for the rows once more. */
+  private readonly kept = new Map<RowId, RowRecord>();
   /** What is about to take the place of all rows. */
   private coming?: RowPacket[];
   private newRowCount = 0;
@@ -234,13 +236,14 @@ export class ResultSet {
   attach(view: RowsView): End {
     const showRows: RowsView = (stored, replace) => {
       if (replace) this.forgetRows();
-      const rows = this.laid(this.withApplied(stored, replace), replace, this.editing?.rowChanges);
+      const rows = this.laid(this.withKept(stored, replace), replace, this.editing?.rowChanges);
       for (const row of rows) this.rows.push(row);
       view(rows, replace);
     };
     this.view = view;
     // New rows stand behind all others. In sorted rows, later ones would push away what is in view.
-    const isWhole = this.editing || this.applied.length > 0 || this.sorting.length > 0;
+    const isChanged = this.editing || this.applied.length > 0 || this.kept.size > 0;
+    const isWhole = isChanged || this.sorting.length > 0;
     const atOnce = isWhole ? Number.POSITIVE_INFINITY : this.topRowIndex + 200;
     const detach = this.stored.attach(showRows, atOnce);
     return () => {
@@ -335,22 +338,27 @@ export class ResultSet {
   }
 
   /**
-   * To be called when the changes have become those of the table, which has given numbers to new rows. What was
-   * typed into the same rows meanwhile, and other new ones, are still to be applied.
+   * To be called when the changes have become those of the table, with what it has made of them. What was typed
+   * into the same rows meanwhile, and other new ones, are still to be applied.
    */
-  keepEdits({ rowChanges }: EditingInfo, numbers: ReadonlyMap<RowId, RowRecord>): void {
+  keepEdits({ rowChanges }: EditingInfo, taken: ReadonlyMap<RowId, RowRecord>): void {
+    this.keepPlaces?.();
+    const ids = new Map<RowId | undefined, RowId>();
+    for (const id of rowChanges.keys()) this.kept.delete(id);
     const gone = new Set(this.rows.filter((row) => this.changeOf(row)?.deleted));
     const shown = new Map(Array.from(this.ids, ([row, id]) => [id, row]));
     const edited = this.editing?.rowChanges ?? rowChanges;
     const left = new Map([...edited].filter(([id]) => !rowChanges.has(id)));
     const applied = new Map<RowId, RowChange>();
     for (const [id, change] of rowChanges) {
-      const number = Object.entries(numbers.get(id) ?? {});
-      const changes = new Map([...change.changes, ...number]);
+      const values = Object.entries(taken.get(id) ?? {});
+      const changes = new Map([...change.changes, ...values]);
       applied.set(id, { ...change, changes });
       const latest = edited.get(id) ?? change;
-      const later = [...latest.changes].filter(
-        ([title, value]) => !areEqualValues(value, change.changes.get(title)),
+      const later = new Map(
+        [...latest.changes].filter(
+          ([title, value]) => !areEqualValues(value, change.changes.get(title)),
+        ),
       );
       const row = { ...latest.row };
       for (const [title, value] of changes) {
@@ -359,14 +367,21 @@ export class ResultSet {
         else if (!this.keys.some((key) => key.title === title)) delete row[title];
       }
       const known = rowId(this.keys.map(({ title }) => row[title]));
-      if (later.length > 0)
-        left.set(known, { ...latest, row, changes: new Map(later), added: false });
+      ids.set(id, known);
+      const isKnown = !this.keys.some(({ title }) => isDefaultCellValue(changes.get(title)));
+      if (isKnown && !change.deleted) this.kept.set(known, row);
+      if (later.size > 0) left.set(known, { ...latest, row, changes: later, added: false });
       const data = shown.get(id);
-      if (data) this.ids.set(Object.assign(data, this.written({}, number)), known);
+      const settled = values.filter(([title]) => !later.has(title));
+      if (data) this.ids.set(Object.assign(data, this.written({}, settled)), known);
     }
     this.applied = [...this.applied, applied];
     this.keepChanges(left);
-    this.keepPlaces?.(gone);
+    if (this.places) {
+      const { byKey, sorting } = this.places;
+      const places = Array.from(byKey, ([id, place]) => [ids.get(id) ?? id, place] as const);
+      this.places = { sorting, byKey: new Map(places) };
+    }
     this.changed();
     if (gone.size > 0) void this.showAgain(this.rows.filter((row) => !gone.has(row)));
   }
@@ -379,7 +394,7 @@ export class ResultSet {
   /** Changes belong to the same rows when these come again. The user is told of those that are gone. */
   private follow(stored: RowRecord[], isWhole: boolean): void {
     if (!this.hasEdits) return;
-    const rows = new Map(this.withApplied(stored, true).map((row) => [this.idOf(row), row]));
+    const rows = new Map(this.withKept(stored, true).map((row) => [this.idOf(row), row]));
     const left = new Map<RowId, RowChange>();
     for (const [id, change] of this.editing!.rowChanges) {
       const data = rows.get(id);
@@ -399,6 +414,16 @@ export class ResultSet {
       left.set(id, { ...change, row, changes: new Map(changes) });
     }
     this.keepChanges(left);
+  }
+
+  /** The rows, and behind them those that the user has changed and that the query no longer finds. */
+  private withKept(stored: RowRecord[], isEnd: boolean): RowRecord[] {
+    const rows = this.withApplied(stored, isEnd);
+    if (!isEnd || this.kept.size === 0) return rows;
+    const missing = new Map(this.kept);
+    for (const row of rows) missing.delete(this.idOf(row));
+    const others = Array.from(missing.values(), (row) => this.written({}, Object.entries(row)));
+    return [...rows, ...others];
   }
 
   private withApplied(stored: RowRecord[], isEnd: boolean): RowRecord[] {
@@ -460,6 +485,12 @@ export class ResultSet {
   private showAgain(rows: RowRecord[]): Promise<void> {
     this.rows = rows;
     return this.stored.showAgain(() => this.view?.([...this.rows], true));
+  }
+
+  /** To be called when the user asks for the rows once more, or for others. */
+  forgetPlaces(): void {
+    this.places = undefined;
+    this.kept.clear();
   }
 
   private forgetRows(): void {

@@ -158,6 +158,31 @@ it("keeps the focus in its cell while changes are applied", async () => {
   expect(keys).toEqual(["Control"]);
 });
 
+it("leaves changed rows where they are, with the focus, also where the query no longer finds them", async () => {
+  await type("row 2", "paid{Enter}paid");
+  await userEvent.keyboard("{Control>}{Enter}{/Control}");
+  await expect.poll(() => onResultPageChange.mock.calls.length).toBe(1);
+  // Others have moved up from the next page.
+  const read = () => [...rows(1, 1), ...rows(4, 4)];
+  set.add({ rows: read(), executionInfo: { text: "OK" } }, true);
+  const others = ["row 4", "row 5", "row 6", "row 7"];
+  await expect.poll(texts).toEqual(["row 1", "paid", "paid", ...others]);
+  await userEvent.keyboard("late{Enter}next{Control>}{Enter}{/Control}");
+  const changes = [...committed!.rowChanges].map(([id, change]) => [
+    id,
+    ...change.changes.values(),
+  ]);
+  expect(changes).toEqual([
+    ["3", "late"],
+    ["4", "next"],
+  ]);
+  await expect.poll(() => onResultPageChange.mock.calls.length).toBe(2);
+
+  await button("Refresh").click();
+  set.add({ rows: read(), executionInfo: { text: "OK" } }, true);
+  await expect.poll(texts).toEqual(["row 1", ...others]);
+});
+
 it("takes its word back that all is committed when the next changes are applied", async () => {
   let until: AbortSignal | undefined;
   const showInformationMessage: UiLayer["showInformationMessage"] = async (_, options) => {
@@ -623,7 +648,7 @@ it("leaves new rows last when they are applied, until the user sorts again", asy
   }
   const added = [...set.editing!.rowChanges.keys()];
   const numbers = new Map(added.map((id, index) => [id, { id: 6 + index }]));
-  onCommitChanges.mockResolvedValueOnce({ affectedRows: 3, numbers });
+  onCommitChanges.mockResolvedValueOnce({ affectedRows: 3, taken: numbers });
   await userEvent.keyboard("{Control>}{Enter}{/Control}");
   await expect.element(page.getByText("3 rows updated")).toBeVisible();
   // The server has an order of its own.
@@ -653,6 +678,8 @@ it("leaves rows where they are whose keys come back in another form, and new one
   await page.getByText("Delete Row (Mark/Unmark)").click();
   await type("3", "7{Enter}");
   await button("Add New Row").click();
+  const taken = new Map([["3", { id: "7.00" }]]);
+  onCommitChanges.mockResolvedValueOnce({ affectedRows: 3, taken });
   await userEvent.keyboard("{Tab}row 6{Enter}{Control>}{Enter}{/Control}");
   await expect.poll(() => onResultPageChange.mock.calls.length).toBe(1);
   const [first, third, ...others] = (await set.readPackets()).flat();
@@ -681,7 +708,7 @@ it("keeps what is typed into new rows while they are applied", async () => {
   await userEvent.keyboard("{Control>}{Enter}{/Control}more{Enter}");
   const added = [...set.applying!.rowChanges.keys()];
   const numbers = new Map(added.map((id, index) => [id, { id: 6 + index }]));
-  resolve({ affectedRows: 2, numbers });
+  resolve({ affectedRows: 2, taken: numbers });
   const change = { changes: new Map([["name", "more"]]), added: false, deleted: false };
   await expect
     .poll(() => [...(set.editing?.rowChanges ?? [])])
@@ -820,7 +847,7 @@ it("leaves all that was typed in its rows, whatever comes, and marks what is not
   await set.readPackets();
   expect(shown()).toEqual(all);
   set.add({ rows: rows(4, 1), executionInfo: { text: "OK, 2 records" } });
-  await expect.poll(shown).toEqual([["typed", "row 4"], "typed"]);
+  await expect.poll(shown).toEqual([["applied", "typed", "row 4"], "typed"]);
 });
 
 it("marks the row that a menu was opened for, also when the rows have come again meanwhile", async () => {

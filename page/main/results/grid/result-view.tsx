@@ -379,10 +379,9 @@ export class ResultView extends Component<ResultViewProperties> {
   };
 
   /** Until the user sorts them: the next keys are meant for the row that is seen next. */
-  private readonly keepPlaces = (gone?: ReadonlySet<RowRecord>): void => {
+  private readonly keepPlaces = (): void => {
     const shown = this.gridRef.current?.getRows("active") ?? [];
-    const rows = shown.map((row) => row.getData() as RowRecord).filter((row) => !gone?.has(row));
-    const keys = rows.map(this.options.rowKey);
+    const keys = shown.map((row) => this.options.rowKey(row.getData() as RowRecord));
     const byKey = new Map(keys.map((key, place) => [key, place]));
     this.set.places = { sorting: this.sortingText, byKey };
   };
