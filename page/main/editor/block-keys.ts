@@ -36,6 +36,20 @@ export class BlockKeys {
     component.setSelections([...(component.getSelections() ?? []), ...carets]);
   }
 
+  /** Lets marked lines end in their own block, before they are written over or that one is changed. */
+  keepBorders = (): void => {
+    const { component } = this;
+    const selections = component.getSelections() ?? [];
+    const kept = selections.map((selection) => {
+      const end = this.contexts()?.contextFromPosition(selection.getEndPosition());
+      return end?.startLine === selection.endLineNumber
+        ? withoutNextLine(selection, component.getModel()!)
+        : selection;
+    });
+    if (kept.some((selection, index) => selection !== selections[index]))
+      component.setSelections(kept);
+  };
+
   /** First the block, and everything when asked again soon. */
   selectAll(): void {
     const { component } = this;
@@ -76,6 +90,13 @@ export class BlockKeys {
     const border = block && borderOf(block, direction);
     return border && monaco.Position.equals(border, position) ? block : undefined;
   }
+}
+
+/** Lines that are marked as a whole, as by three clicks, end where the next one begins. That one isn't meant. */
+export function withoutNextLine(selection: Selection, model: editor.ITextModel): Selection {
+  if (selection.isEmpty() || selection.endColumn > 1) return selection;
+  const line = selection.endLineNumber - 1;
+  return selection.setEndPosition(line, model.getLineMaxColumn(line));
 }
 
 function borderOf(block: ExecutionContext, direction: "left" | "right"): IPosition {

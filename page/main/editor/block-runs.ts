@@ -2,6 +2,7 @@ import type { editor, IPosition, Position } from "monaco-editor";
 import { MessageType } from "../../base/protocol-enums";
 import { EditorMode, LoadingState } from "../../base/ui-enums";
 import { requisitions } from "../../messaging";
+import { withoutNextLine } from "./block-keys";
 import type { ExecutionContext } from "./blocks/execution-context";
 import { SQLExecutionContext } from "./blocks/sql-execution-context";
 import type { EditorModel } from "./editor-model";
@@ -66,7 +67,7 @@ export interface RunHost {
 export async function runBlock(host: RunHost, options: EditorExecutionOptions): Promise<void> {
   const { callbacks, component, model } = host;
   const contexts = model.executionContexts;
-  const atCaret = contexts?.contextFromPosition(component.getPosition());
+  const atCaret = contexts?.contextFromPosition(selectionIn(host).getPosition());
   // What was typed behind a block that still runs does so after it.
   const block = options.context ?? (atCaret && divideTyped(host, atCaret)) ?? atCaret;
   if (!contexts || !block || block.loadingState !== LoadingState.Idle) return;
@@ -162,16 +163,18 @@ function divideTyped(
   return contexts.divideLast(end.startLineNumber + 1, nextLanguage);
 }
 
+const selectionIn = ({ component, model }: RunHost) =>
+  withoutNextLine(component.getSelection()!, model);
+
 function requestOf(
-  { component, model }: RunHost,
+  host: RunHost,
   block: ExecutionContext,
   { advance: _, atCaret, context: __, ...options }: EditorExecutionOptions,
 ): ScriptExecutionOptions {
-  const selection = component.getSelection();
+  const { model } = host;
+  const selection = selectionIn(host);
   const isInside =
-    selection &&
-    selection.startLineNumber <= block.endLine &&
-    selection.endLineNumber >= block.startLine;
+    selection.startLineNumber <= block.endLine && selection.endLineNumber >= block.startLine;
   const local = isInside ? block.toLocal(selection.getPosition()) : undefined;
   const request: ScriptExecutionOptions = { ...options, is3rdLanguage: model.is3rdLanguage };
   const { explain, explainAnalyze, visualExplain } = options;

@@ -71,6 +71,32 @@ it("runs the block at the caret and goes on to the next one", async () => {
   await end();
 });
 
+it("runs, changes or writes over a line that is marked whole, and nothing of the next block", async () => {
+  const state = createNotebook("a;\nb;\n\\js\nc()");
+  const run = vi.fn(async (_block: ExecutionContext, _options: ScriptExecutionOptions) => {});
+  const { editor, end } = await showEditor(state, { onScriptExecution: run });
+  // As three clicks do.
+  const mark = () => editor.current!.backend!.setSelection(new monaco.Range(2, 1, 3, 1));
+  mark();
+  await editor.current!.run({});
+  await editor.current!.run({ atCaret: true });
+  expect(run.mock.calls.map(([{ code }, { source }]) => [code, source])).toEqual([
+    ["a;\nb;", undefined],
+    ["a;\nb;", { lineNumber: 2, column: 3 }],
+  ]);
+  await editor.current!.backend!.getAction("switchToSQL")!.run();
+  mark();
+  await userEvent.keyboard("x");
+  await expect.poll(() => codes(state)).toEqual(["ostra: a;\nx", "javascript: \nc()"]);
+  mark();
+  const clipboardData = new DataTransfer();
+  clipboardData.setData("text/plain", "y");
+  const paste = new ClipboardEvent("paste", { bubbles: true, cancelable: true, clipboardData });
+  document.activeElement!.dispatchEvent(paste);
+  expect(codes(state)).toEqual(["ostra: a;\ny", "javascript: \nc()"]);
+  await end();
+});
+
 it("lets the Tab key lead out of a text by a command of the list", async () => {
   const state = createNotebook("SELECT 1;");
   const { editor, end } = await showEditor(state);

@@ -1,4 +1,4 @@
-import type { editor, IPosition, IRange } from "monaco-editor";
+import type { editor, IEvent, IPosition, IRange } from "monaco-editor";
 import { createRef, type ReactNode } from "react";
 import { createPortal, flushSync } from "react-dom";
 import { Settings } from "../../app";
@@ -111,6 +111,10 @@ function selectNothingReplaced(component: editor.ICodeEditor): void {
 
 type SearchContribution = editor.IEditorContribution & { replaceAll(): boolean };
 
+/** The component has these, too, but does not tell. */
+type TypingComponent = editor.IStandaloneCodeEditor &
+  Record<"onWillPaste" | "onWillType", IEvent<unknown>>;
+
 /** Shows the text of a document, with the results of its blocks between them. */
 export class CodeEditor extends ComponentBase<CodeEditorProperties> {
   /** The editor component, while this one is mounted. */
@@ -152,6 +156,7 @@ export class CodeEditor extends ComponentBase<CodeEditorProperties> {
     });
     this.backend = component;
     this.keys = new BlockKeys(component, () => this.contexts);
+    const { onWillPaste, onWillType } = component as TypingComponent;
     this.lifetime.own(() => component.dispose());
     addActions(component, this.actionTarget, {
       isMixed,
@@ -162,6 +167,8 @@ export class CodeEditor extends ComponentBase<CodeEditorProperties> {
     const listeners = [
       component.onDidChangeCursorPosition(this.handleCaretMove),
       component.onMouseDown(this.goBesideGap),
+      onWillType(this.keys.keepBorders),
+      onWillPaste(this.keys.keepBorders),
       component.onDidFocusEditorText(this.followLanguage),
       component.onDidPaste(({ range }) => this.divideAt(range)),
       // With a dump in it, a text has become a long one.
@@ -261,6 +268,7 @@ export class CodeEditor extends ComponentBase<CodeEditorProperties> {
     const { backend } = this;
     if (!backend) return;
     this.uncover();
+    this.keys?.keepBorders();
     const range = backend.getSelection() ?? new monaco.Range(1, 1, 1, 1);
     backend.pushUndoStop();
     backend.executeEdits("insertText", [{ range, text, forceMoveMarkers: true }]);
@@ -551,6 +559,7 @@ export class CodeEditor extends ComponentBase<CodeEditorProperties> {
   private readonly actionTarget: ActionTarget = {
     run: this.run,
     switchLanguage: async (language) => {
+      this.keys?.keepBorders();
       const { currentBlock: block } = this;
       if (block && (await this.canClose([block]))) await this.switchCurrentLanguage(language);
     },

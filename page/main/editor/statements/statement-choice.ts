@@ -23,7 +23,11 @@ export function statementsToRun(
   const runnable = placesOf(statements).filter(({ isRunnable }) => isRunnable);
   if (!selection?.length) return runnable;
   const selectionEnd = selection.start + selection.length;
-  return runnable.filter(({ end, start }) => end > selection.start && start < selectionEnd);
+  // A comment behind a statement, and the line break, are before the next one, but say nothing of it.
+  return runnable.filter(
+    ({ end, index, start }) =>
+      end > selection.start && start + statements[index].content < selectionEnd,
+  );
 }
 
 /**
