@@ -54,7 +54,15 @@ it("joins blocks over their border, and brings them back with their results", as
   await model.undo();
   expect(blocks()).toEqual(before);
 
-  // Whole blocks take nothing of the others away with them, wherever the selection began.
+  // Whole lines take nothing of other blocks away with them, wherever the selection began.
+  edit(model, [2, 1, 3, 1]);
+  expect(blocks()).toEqual(["ostra 1-1 r0", "javascript 2-3 r1", "ostra 4-5 r2"]);
+  await model.undo();
+  expect(blocks()).toEqual(before);
+  edit(model, [2, 1, 5, 1]);
+  expect(blocks()).toEqual(["ostra 1-1 r0", "ostra 2-3 r2"]);
+  await model.undo();
+  expect(blocks()).toEqual(before);
   edit(model, [1, 1, 5, 1]);
   expect(blocks()).toEqual(["ostra 1-2 r2"]);
   await model.undo();

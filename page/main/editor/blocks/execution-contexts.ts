@@ -257,9 +257,9 @@ export class ExecutionContexts implements Iterable<ExecutionContext> {
       const { endLine, length, startLine } = block;
       return { block, startLine, endLine, length };
     });
-    const { edits, gone, grown } = followEdit(content, event.changes);
+    const { edits, gone, grown, isAcross } = followEdit(content, event.changes);
     const isBack = event.isUndoing || event.isRedoing;
-    if (gone.length > 0) {
+    if (isAcross) {
       // Undoing leaves a block with the text that has answered.
       const results = event.isUndoing ? new Map() : dropResults(grown, gone);
       layouts.set(this.version, { places, results });
@@ -267,13 +267,15 @@ export class ExecutionContexts implements Iterable<ExecutionContext> {
     this.version = this.text.getAlternativeVersionId();
     const layout = isBack ? layouts.get(this.version) : undefined;
     if (layout) {
-      for (const { block } of layout.places) if (!content.includes(block)) grown.add(block);
+      for (const { block, length } of layout.places) {
+        if (!content.includes(block) || block.length !== length) grown.add(block);
+      }
       for (const block of edits.keys()) grown.add(block);
       const blocks = layout.places.map(({ block, ...place }) => Object.assign(block, place));
       content.splice(0, content.length, ...blocks);
       for (const [{ presentation }, result] of layout.results) presentation.setResult(result);
     }
-    for (const block of gone) if (!content.includes(block)) block.end();
+    for (const { block } of places) if (!content.includes(block)) block.end();
     for (const block of content) {
       const own = edits.get(block);
       if (grown.has(block)) block.start();
