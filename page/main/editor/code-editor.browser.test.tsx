@@ -903,6 +903,14 @@ it("formats a text also when the caret has moved meanwhile, and says that it doe
   await expect.poll(() => answers).toHaveLength(3);
   answers[2]({ result: "a, b\n".repeat(1000) });
   await expect.poll(() => backend!.getPosition()).toEqual({ lineNumber: 500, column: 4 });
+
+  // What comes next on a blank line would else go on in the comment before it.
+  state.model.setValue("a; -- a\n\n\nb;");
+  backend!.setPosition({ lineNumber: 3, column: 1 });
+  await format();
+  await expect.poll(() => answers).toHaveLength(4);
+  answers[3]({ result: "a; -- a\n\nb;" });
+  await expect.poll(() => backend!.getPosition()).toEqual({ lineNumber: 2, column: 1 });
   send.mockRestore();
   setUi(formerUi);
   stopTelling();

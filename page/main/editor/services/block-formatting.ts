@@ -71,13 +71,15 @@ function applyInPlace(
 
 /** Formatting changes blanks, the case of letters, and quotes around names: all else is counted. */
 function placeInFormatted(code: string, offset: number, formatted: string): number {
-  if (offset === code.length) return formatted.length;
-  const isAtWord = isCounted(code, offset);
-  let count = isAtWord ? 1 : 0;
-  for (let place = 0; place < offset; place++) if (isCounted(code, place)) count++;
+  const [before, behind] = [code.slice(0, offset), code.slice(offset)];
+  let count = before.replace(/[ \n\t`]+/g, "").length;
   let place = 0;
-  while (count > 0 && place < formatted.length) if (isCounted(formatted, place++)) count--;
-  return isAtWord ? place - 1 : place;
+  while (count > 0 && place < formatted.length) if (!isGap(formatted[place++])) count--;
+  // On a blank line, before a word and at the end, it stays there.
+  const isOnBlankLine = /\n[ \t]*$/.test(before) && /^[ \t]*\n/.test(behind);
+  if (isOnBlankLine && /^\n(?:\n|$)/.test(formatted.slice(place))) return place + 1;
+  while (!isGap(behind[0]) && isGap(formatted[place])) place++;
+  return place;
 }
 
-const isCounted = (text: string, place: number) => !" \n\t`".includes(text[place]);
+const isGap = (letter?: string) => letter !== undefined && " \n\t`".includes(letter);
