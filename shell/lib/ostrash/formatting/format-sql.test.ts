@@ -189,6 +189,12 @@ it.each<[string, string, string, Partial<FormatOptions>?]>([
     { breakSelectItems: true, breakFunctionArgs: true },
   ],
   [
+    "values as values, also where they stand there like the arguments of a call",
+    "insert into t values('a',2);select a from t where b in('a','b')",
+    "INSERT INTO t\nVALUES ('a', 2);\nSELECT a\nFROM t\nWHERE b IN ('a', 'b')",
+    { breakFunctionArgs: true },
+  ],
+  [
     "names in quotes",
     "insert into t (a) select t.date,count(a),_latin1 x'e9' from t where d=date '2030-01-01'",
     "INSERT INTO `t` (`a`)\nSELECT `t`.`date`, count(`a`), _latin1 x'e9'\nFROM `t`\nWHERE `d` = date '2030-01-01'",

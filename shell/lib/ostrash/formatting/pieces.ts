@@ -48,7 +48,7 @@ export function piecesOf(tokens: Token[], options: FormatOptions): Piece[] {
     above = [];
     isBelow = false;
     if (kind === "open") {
-      const isCall = before?.kind === "word" && !spaced && after?.kind !== "number";
+      const isCall = before?.kind === "word" && !between && after?.kind !== "number";
       lists.push(isCall && options.breakFunctionArgs);
     } else if (kind === "close" && lists.length > 1) lists.pop();
     else if (/^(?:SELECT|FROM|;)$/.test(word)) {
