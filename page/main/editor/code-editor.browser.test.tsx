@@ -911,6 +911,13 @@ it("formats a text also when the caret has moved meanwhile, and says that it doe
   await expect.poll(() => answers).toHaveLength(4);
   answers[3]({ result: "a; -- a\n\nb;" });
   await expect.poll(() => backend!.getPosition()).toEqual({ lineNumber: 2, column: 1 });
+  state.model.setValue("a; -- a\n  ");
+  backend!.setPosition({ lineNumber: 2, column: 1 });
+  await format();
+  await expect.poll(() => answers).toHaveLength(5);
+  answers[4]({ result: "a; -- a\n" });
+  await expect.poll(() => state.model.getValue()).toBe("a; -- a\n");
+  expect(backend!.getPosition()).toEqual({ lineNumber: 2, column: 1 });
   send.mockRestore();
   setUi(formerUi);
   stopTelling();

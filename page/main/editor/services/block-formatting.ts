@@ -76,7 +76,7 @@ function placeInFormatted(code: string, offset: number, formatted: string): numb
   let place = 0;
   while (count > 0 && place < formatted.length) if (!isGap(formatted[place++])) count--;
   // On a blank line, before a word and at the end, it stays there.
-  const isOnBlankLine = /\n[ \t]*$/.test(before) && /^[ \t]*\n/.test(behind);
+  const isOnBlankLine = /\n[ \t]*$/.test(before) && /^[ \t]*(?:\n|$)/.test(behind);
   if (isOnBlankLine && /^\n(?:\n|$)/.test(formatted.slice(place))) return place + 1;
   while (!isGap(behind[0]) && isGap(formatted[place])) place++;
   return place;
