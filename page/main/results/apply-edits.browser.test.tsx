@@ -192,8 +192,8 @@ it.each(engines)("%s takes all kinds of changes at once", async (_, get) => {
   edited = remove(edited, ({ id }) => id === 3);
   edited = add(edited, "+1", { id: 8, name: "new", price: defaultCellValue });
   const taken = new Map<string, object>([
-    ["1", { id: 7, name: "it's" }],
-    ["2", { price: null }],
+    ["1", { id: 7, name: "it's", price: 10 }],
+    ["2", { id: 2, name: "b", price: null }],
     ["+1", { id: 8, name: "new", price: null }],
   ]);
   expect(await applyEdits(connection, edited)).toEqual({ affectedRows: 4, taken });
@@ -219,10 +219,27 @@ it.each(engines)("%s tells the numbers that it gave to new rows", async (name, g
   );
   const { taken } = await applyEdits(connection, added);
   expect([...taken!]).toEqual([
-    ["+0", { id: 1 }],
-    ["+1", { id: 8 }],
-    ["+2", { id: 9 }],
+    ["+0", { id: 1, a: null }],
+    ["+1", { id: 8, a: null }],
+    ["+2", { id: 9, a: null }],
   ]);
+});
+
+it.each(engines)("%s tells what a trigger made of a changed row", async (name, get) => {
+  const connection = get();
+  const { backend } = connection;
+  await backend.execute("CREATE TABLE noted (id INTEGER PRIMARY KEY, paid INT, times INT)");
+  await backend.execute("INSERT INTO noted VALUES (1, 0, 0)");
+  await backend.execute(
+    name === "a server"
+      ? "CREATE TRIGGER note BEFORE UPDATE ON noted FOR EACH ROW SET NEW.times = OLD.times + 1"
+      : "CREATE TRIGGER note AFTER UPDATE OF paid ON noted BEGIN UPDATE noted SET times = times + 1; END",
+  );
+  const set = await shown(connection, "noted", "id");
+  const { taken } = await applyEdits(connection, edit(set, 1, "paid", 1));
+  const row = { ...rowsOf(set)[0], ...taken?.get("1") };
+  const deleted = await applyEdits(connection, change(set, "1", { row, deleted: true }));
+  expect(deleted).toEqual({ affectedRows: 1, taken: new Map() });
 });
 
 it.each(engines)("%s is left as it was when one of the changes fails", async (_, get) => {

@@ -22,7 +22,7 @@ import { tableNameParts } from "./table-name";
 
 export interface CommitResult {
   affectedRows: number;
-  /** What the table has made of new values, by the titles of their columns: numbers, defaults, 5.00 of 5. */
+  /** What the table has made of changed rows, by the titles of their columns: numbers, defaults, 5.00 of 5. */
   taken?: ReadonlyMap<RowId, RowRecord>;
   /** Nothing was changed. */
   refusal?: Refusal;
@@ -223,7 +223,10 @@ async function changeRow(
   throw new Error("The row was not found. It may have been changed or deleted meanwhile.");
 }
 
-/** The new values of all rows, as they are stored. Where that is not known, only the number is. */
+/**
+ * The changed rows as they are stored, with what triggers made of them: else that would count as changed by others.
+ * Where that is not known, only the number is.
+ */
 async function readTaken(
   backend: ShellInterfaceSqlEditor,
   set: EditedSet,
@@ -237,9 +240,7 @@ async function readTaken(
     const number = numbers.get(id) ?? {};
     const changes = new Map([...change.changes, ...Object.entries(number)]);
     const place = placeAfter(set, { ...change, changes }, dialect);
-    const columns = set.columns.filter(
-      ({ title }) => changes.has(title) && !set.readOnlyTitles.includes(title),
-    );
+    const columns = set.columns.filter(({ title }) => !set.readOnlyTitles.includes(title));
     if (!place || columns.length === 0) return [id, number] as const;
     const sql = `SELECT ${columns.map(({ title }) => quoteIdentifier(title))} ${place}`;
     // Rows are applied also where a trigger has moved them on.

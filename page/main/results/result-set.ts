@@ -343,7 +343,7 @@ export class ResultSet {
    */
   keepEdits({ rowChanges }: EditingInfo, taken: ReadonlyMap<RowId, RowRecord>): void {
     this.keepPlaces?.();
-    const ids = new Map<RowId | undefined, RowId>();
+    const ids = new Map<RowId, RowId>();
     for (const id of rowChanges.keys()) this.kept.delete(id);
     const gone = new Set(this.rows.filter((row) => this.changeOf(row)?.deleted));
     const shown = new Map(Array.from(this.ids, ([row, id]) => [id, row]));
@@ -351,10 +351,13 @@ export class ResultSet {
     const left = new Map([...edited].filter(([id]) => !rowChanges.has(id)));
     const applied = new Map<RowId, RowChange>();
     for (const [id, change] of rowChanges) {
-      const values = Object.entries(taken.get(id) ?? {});
+      const latest = edited.get(id) ?? change;
+      // What others have written where he types by now, he has not seen.
+      const values = Object.entries(taken.get(id) ?? {}).filter(
+        ([title]) => change.changes.has(title) || !latest.changes.has(title),
+      );
       const changes = new Map([...change.changes, ...values]);
       applied.set(id, { ...change, changes });
-      const latest = edited.get(id) ?? change;
       const later = new Map(
         [...latest.changes].filter(
           ([title, value]) => !areEqualValues(value, change.changes.get(title)),
@@ -367,7 +370,7 @@ export class ResultSet {
         else if (!this.keys.some((key) => key.title === title)) delete row[title];
       }
       const known = rowId(this.keys.map(({ title }) => row[title]));
-      ids.set(id, known);
+      if (!change.deleted) ids.set(id, known);
       const isKnown = !this.keys.some(({ title }) => isDefaultCellValue(changes.get(title)));
       if (isKnown && !change.deleted) this.kept.set(known, row);
       if (later.size > 0) left.set(known, { ...latest, row, changes: later, added: false });
@@ -379,8 +382,10 @@ export class ResultSet {
     this.keepChanges(left);
     if (this.places) {
       const { byKey, sorting } = this.places;
-      const places = Array.from(byKey, ([id, place]) => [ids.get(id) ?? id, place] as const);
-      this.places = { sorting, byKey: new Map(places) };
+      // A key can be that of a row that is gone.
+      const others = [...byKey].filter(([id]) => !rowChanges.has(id!));
+      const own = Array.from(ids, ([id, known]) => [known, byKey.get(id)!] as const);
+      this.places = { sorting, byKey: new Map([...others, ...own]) };
     }
     this.changed();
     if (gone.size > 0) void this.showAgain(this.rows.filter((row) => !gone.has(row)));
@@ -420,10 +425,10 @@ export class ResultSet {
   private withKept(stored: RowRecord[], isEnd: boolean): RowRecord[] {
     const rows = this.withApplied(stored, isEnd);
     if (!isEnd || this.kept.size === 0) return rows;
-    const missing = new Map(this.kept);
-    for (const row of rows) missing.delete(this.idOf(row));
-    const others = Array.from(missing.values(), (row) => this.written({}, Object.entries(row)));
-    return [...rows, ...others];
+    // By the keys of today: the table can have others since.
+    const found = new Set(rows.map((row) => this.idOf(row)));
+    const kept = Array.from(this.kept.values(), (row) => this.written({}, Object.entries(row)));
+    return [...rows, ...kept.filter((row) => !found.has(this.idOf(row)))];
   }
 
   private withApplied(stored: RowRecord[], isEnd: boolean): RowRecord[] {

@@ -183,6 +183,42 @@ it("leaves changed rows where they are, with the focus, also where the query no 
   await expect.poll(texts).toEqual(["row 1", ...others]);
 });
 
+it("leaves a row where it is that gets the key of a deleted one below it", async () => {
+  const header = page.getByRole("columnheader", { name: "name" });
+  await header.click();
+  await header.click();
+  await expect.poll(texts).toEqual(["row 5", "row 4", "row 3", "row 2", "row 1"]);
+  await cell("row 1").click({ button: "right" });
+  await page.getByText("Delete Row (Mark/Unmark)").click();
+  await type("5", "1{Enter}{Control>}{Enter}{/Control}");
+  await expect.poll(() => onResultPageChange.mock.calls.length).toBe(1);
+  const read = [{ ...rows(1, 1)[0], 1: "row 5" }, ...rows(2, 3)];
+  set.add({ rows: read, executionInfo: { text: "OK" } }, true);
+  await set.readPackets();
+  await expect.poll(texts).toEqual(["row 5", "row 4", "row 3", "row 2"]);
+});
+
+it("does not count as seen what others have written where the user types while changes are applied", async () => {
+  const { promise, resolve } = Promise.withResolvers<CommitResult>();
+  onCommitChanges.mockReturnValueOnce(promise);
+  await type("row 2", "new{Control>}{Enter}{/Control}");
+  set.editField(set.rows[1], "at", "10:00:00", null);
+  const taken = new Map([["2", { id: 2, name: "NEW", code: btoa("B"), at: "09:00:00" }]]);
+  resolve({ affectedRows: 1, taken });
+  await expect.poll(() => set.isCommitting).toBe(false);
+  const row = { id: 2, name: "NEW", code: btoa("B"), at: null };
+  expect(lastChange()).toMatchObject({ row, changes: new Map([["at", "10:00:00"]]) });
+});
+
+it("shows a changed row once when the table has another key since", async () => {
+  await type("row 2", "new{Control>}{Enter}{/Control}");
+  await expect.poll(() => onResultPageChange.mock.calls.length).toBe(1);
+  const keys = [columns[0], { ...columns[1], inPK: true }];
+  const read = [{ 0: 2, 1: "new" }];
+  set.add({ rows: read, columns: keys, executionInfo: { text: "OK" } }, true);
+  await expect.poll(texts).toEqual(["new"]);
+});
+
 it("takes its word back that all is committed when the next changes are applied", async () => {
   let until: AbortSignal | undefined;
   const showInformationMessage: UiLayer["showInformationMessage"] = async (_, options) => {
