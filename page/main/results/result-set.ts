@@ -150,7 +150,7 @@ export class ResultSet {
   private readonly stored: StoredRows;
   private view?: RowsView;
   /** Of rows that hold changes, perhaps in their keys. */
-  private readonly ids = new Map<RowRecord, RowId>();
+  private readonly ids = new WeakMap<RowRecord, RowId>();
   /** What the table has taken since its rows were read. */
   private applied: readonly RowChanges[] = [];
   /** The rows that the user has changed or added, by title. They stay until he asks for the rows once more. */
@@ -235,7 +235,7 @@ export class ResultSet {
   /** Gives a grid all rows: first those that have come, then those still to come. */
   attach(view: RowsView): End {
     const showRows: RowsView = (stored, replace) => {
-      if (replace) this.forgetRows();
+      if (replace) this.rows = [];
       const rows = this.laid(this.withKept(stored, replace), replace, this.editing?.rowChanges);
       for (const row of rows) this.rows.push(row);
       view(rows, replace);
@@ -249,7 +249,7 @@ export class ResultSet {
     return () => {
       detach();
       this.view = undefined;
-      this.forgetRows();
+      this.rows = [];
     };
   }
 
@@ -309,8 +309,8 @@ export class ResultSet {
   }
 
   /** Of the shown rows those that hold changes, or have held some. */
-  get heldRows(): Iterable<RowRecord> {
-    return this.ids.keys();
+  get heldRows(): RowRecord[] {
+    return this.rows.filter((row) => this.ids.has(row));
   }
 
   changeOf(row: RowRecord): RowChange | undefined {
@@ -332,7 +332,6 @@ export class ResultSet {
       return added ? [] : [this.written(row, former)];
     });
     this.editing = undefined;
-    this.ids.clear();
     this.changed();
     await this.showAgain(rows);
   }
@@ -346,7 +345,7 @@ export class ResultSet {
     const ids = new Map<RowId, RowId>();
     for (const id of rowChanges.keys()) this.kept.delete(id);
     const gone = new Set(this.rows.filter((row) => this.changeOf(row)?.deleted));
-    const shown = new Map(Array.from(this.ids, ([row, id]) => [id, row]));
+    const shown = new Map(this.heldRows.map((row) => [this.idOf(row), row]));
     const edited = this.editing?.rowChanges ?? rowChanges;
     const left = new Map([...edited].filter(([id]) => !rowChanges.has(id)));
     const applied = new Map<RowId, RowChange>();
@@ -496,11 +495,6 @@ export class ResultSet {
   forgetPlaces(): void {
     this.places = undefined;
     this.kept.clear();
-  }
-
-  private forgetRows(): void {
-    this.rows = [];
-    this.ids.clear();
   }
 
   /** Deletes the stored rows. */

@@ -219,6 +219,20 @@ it("shows a changed row once when the table has another key since", async () => 
   await expect.poll(texts).toEqual(["new"]);
 });
 
+it("keeps the focus in a new row when others come before it", async () => {
+  await type("row 2", "changed{Enter}");
+  await userEvent.keyboard("{Control>}{Enter}{/Control}");
+  await expect.poll(() => onResultPageChange.mock.calls.length).toBe(1);
+  await button("Add New Row").click();
+  set.add({ rows: rows(1, 7), executionInfo: { text: "OK" } }, true);
+  await expect.poll(() => texts().length).toBe(8);
+  await userEvent.keyboard("{Tab}mine{Enter}");
+  const changes = [...set.editing!.rowChanges.values()];
+  expect(changes.map((change) => [change.added, change.changes.get("name")])).toEqual([
+    [true, "mine"],
+  ]);
+});
+
 it("takes its word back that all is committed when the next changes are applied", async () => {
   let until: AbortSignal | undefined;
   const showInformationMessage: UiLayer["showInformationMessage"] = async (_, options) => {
