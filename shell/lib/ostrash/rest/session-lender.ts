@@ -6,6 +6,7 @@ import { SessionLeases } from "../sessions/leases";
 import { queryRows } from "../sessions/query-rows";
 import type { TransactionCall } from "../sessions/working-session";
 import type { LendingAnswer, LendingCall, LendingCalls, WorkKind } from "./http/lending";
+import { tableName } from "./metadata/tables";
 import type { ServiceAccount } from "./service-account";
 
 /** Seconds to wait for rows that somebody has locked. Clients wait a little longer for an answer. */
@@ -46,6 +47,8 @@ export class SessionLender {
       await this.tell({ id, result: await call(...args, onPacket) });
     } catch (error) {
       const { code, message } = error as Error & { code?: number };
+      // Somebody has given the account another password, or has dropped it.
+      if (code === errorCode.accessDenied) this.account.isKept = false;
       await this.tell({ id, error: { message, code } });
     }
   }
@@ -84,11 +87,7 @@ export class SessionLender {
         loan.returned = this.leases[kind].use(this.account.target, lend).finally(() => {
           this.loans.delete(id);
         });
-        loan.returned.catch((error) => {
-          // Somebody has given the account another password, or has dropped it.
-          if (error.code === errorCode.accessDenied) this.account.isKept = false;
-          failed(error);
-        });
+        loan.returned.catch(failed);
       }),
     execute: (id, sql, params, packetSize, onPacket?: unknown) =>
       this.borrowed(id).execute(
@@ -108,6 +107,11 @@ export class SessionLender {
       loan?.giveBack();
       await loan?.returned;
     },
+    catalogVersion: () =>
+      this.leases.catalog.use(this.account.target, async (session) => {
+        const sql = `SELECT metadata_version AS version FROM ${tableName("config")}`;
+        return (await queryRows(session, sql))[0].version;
+      }),
     isAccount: (user, password) => {
       const { target } = this.account;
       const theirs = { ...target, options: { ...target.options, user }, password };

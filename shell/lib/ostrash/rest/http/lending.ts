@@ -34,6 +34,8 @@ export interface LendingCalls {
   call(work: number, name: TransactionCall): Promise<void>;
   stop(work: number): Promise<void>;
   end(work: number): Promise<void>;
+  /** Changes with whatever is published. Each request asks for it, so that takes one message and no loan. */
+  catalogVersion(): Promise<unknown>;
   /** Whether somebody can sign in at the server. */
   isAccount(user: string, password: string): Promise<boolean>;
 }

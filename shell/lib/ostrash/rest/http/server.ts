@@ -250,13 +250,14 @@ class RestServer {
   }
 
   /** Read again only when something has changed. */
-  private currentCatalog(): Promise<Catalog> {
-    return this.work.forCatalog(async (session) => {
-      const metadata = new RestMetadata(session);
-      const { metadata_version: version } = await metadata.config();
-      if (this.catalog?.version !== version) this.catalog = await readCatalog(metadata);
-      return this.catalog as Catalog;
-    });
+  private async currentCatalog(): Promise<Catalog> {
+    const version = await this.work.catalogVersion();
+    if (this.catalog?.version !== version) {
+      this.catalog = await this.work.forCatalog((session) =>
+        readCatalog(new RestMetadata(session)),
+      );
+    }
+    return this.catalog as Catalog;
   }
 }
 

@@ -41,6 +41,10 @@ export class WorkSessions {
     return this.use("task", work);
   }
 
+  catalogVersion(): Promise<unknown> {
+    return this.ask("catalogVersion", []);
+  }
+
   isAccount(user: string, password: string): Promise<boolean> {
     return this.ask("isAccount", [user, password]) as Promise<boolean>;
   }
