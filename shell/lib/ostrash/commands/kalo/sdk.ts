@@ -2,7 +2,8 @@ import { existsSync, mkdirSync, readFileSync } from "node:fs";
 import { join } from "node:path";
 import { CommandArguments } from "../../arguments";
 import { userFile, writeWhole } from "../../files";
-import { readCatalog, type ServedService } from "../../rest/http/catalog";
+import { readCatalog, type ServedObject, type ServedService } from "../../rest/http/catalog";
+import { currentTable } from "../../rest/http/stored-tables";
 import { managementCode } from "../../rest/management-code";
 import type { RestMetadata } from "../../rest/metadata/metadata";
 import { serviceClasses } from "../../rest/sdk-generator";
@@ -86,7 +87,12 @@ async function servedService(metadata: RestMetadata, id: string): Promise<Served
   const { services } = await readCatalog(metadata);
   const service = services.find(({ row }) => row.id === id);
   if (!service) throw new Error("The REST service is disabled or no longer exists.");
-  return service;
+  const objects: ServedObject[] = [];
+  for (const object of service.objects) {
+    const table = object.table && (await currentTable(metadata.session, object.table));
+    objects.push({ ...object, table });
+  }
+  return { ...service, objects };
 }
 
 /** A comment between slashes and stars means nothing in Python. */

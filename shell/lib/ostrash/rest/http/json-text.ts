@@ -49,7 +49,7 @@ export function documentValue(value: unknown, datatype: string): unknown {
   if (holdsNumbers(datatype) || isBoolean(datatype)) {
     // ZEROFILL puts zeros before it.
     const digits = String(value).replace(/^0+(?=\d)/, "");
-    // The column has got another type since it was published.
+    // A routine can answer something else than was declared.
     if (!/^-?\d+(\.\d+)?(e[-+]?\d+)?$/i.test(digits)) return value;
     return isBoolean(datatype) ? Number(digits) !== 0 : new RawJson(digits);
   }
@@ -131,6 +131,8 @@ export function isSame(sent: unknown, held: unknown): boolean {
       withoutZeros(sent instanceof RawJson ? sent.text : String(sent)) === withoutZeros(held.text)
     );
   if (held instanceof Bytes) return sent === held.base64;
+  // Texts take a number by its digits.
+  if (typeof sent === "number") return String(sent) === String(held);
   if (typeof sent !== "object" || sent === null) return sent === held;
   if (typeof held !== "object" || held === null || Array.isArray(held)) return false;
   const fields = held as Record<string, unknown>;

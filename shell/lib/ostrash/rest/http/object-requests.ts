@@ -19,7 +19,7 @@ import {
 } from "./read-documents";
 import { checkOne, notFound, Refusal } from "./refusal";
 import { isTaken } from "./row-batch";
-import { type StoredTable, storedTable } from "./stored-tables";
+import { currentTable, type StoredTable, storedTable } from "./stored-tables";
 import { DocumentWriter } from "./write-documents";
 
 /** A request for the documents of a table or view. */
@@ -40,18 +40,17 @@ export interface ObjectRequest {
 type WritingRequest = ObjectRequest & { object: { table: StoredTable } };
 
 /** Answers the text that goes out, digit for digit. */
-export async function answerObject(
-  session: WorkingSession,
-  request: ObjectRequest,
-): Promise<Answer> {
-  const { key, method, object } = request;
+export async function answerObject(session: WorkingSession, asked: ObjectRequest): Promise<Answer> {
+  const { key, method, object } = asked;
+  // Before any transaction, which is to see all that others have written until it holds its rows.
+  const current = await currentTable(session, object.table);
+  const request = { ...asked, object: { ...object, table: current } };
   if (method === "GET") {
     const read = () => (key === undefined ? find(session, request) : get(session, request));
     // Rows of other tables are read after those that they belong to: both must be of one state.
-    return object.table.references.length > 0 ? inTransaction(session, read) : read();
+    return current.references.length > 0 ? inTransaction(session, read) : read();
   }
-  // Before any transaction, which is to see all that others have written until it holds its rows.
-  const table = await storedTable(session, object.table);
+  const table = await storedTable(session, current);
   const writing = { ...request, object: { ...object, table } };
   if (method === "POST" && key === undefined)
     return inTransaction(session, () => create(session, writing));

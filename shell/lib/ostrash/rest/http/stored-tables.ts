@@ -1,17 +1,23 @@
 import { writeJson } from "../../../../../protocol/exact-json";
 import { quoted } from "../../../../../protocol/quoted-names";
+import { findNamed, tableKey } from "../../engines/ostra/types/names";
 import { type QueriedRow, queryRows } from "../../sessions/query-rows";
 import type { WorkingSession } from "../../sessions/working-session";
 import { keyText } from "./document-fields";
 import { holdsNumbers, withoutZeros } from "./json-text";
 import { keyColumns, type MappedReference, type MappedTable } from "./mapping";
 
-/** A mapped table with what only the server knows of it, and what writing its rows depends on. */
-export interface StoredTable extends MappedTable {
+/** A mapped table with its columns as they are now: since it was published, they can have got other types. */
+export interface CurrentTable extends MappedTable {
+  references: Array<MappedReference & { table: CurrentTable }>;
+  stored: StoredColumn[];
+}
+
+/** The same with what writing its rows depends on. */
+export interface StoredTable extends CurrentTable {
   references: StoredReference[];
   /** The columns that tell its rows from each other, whatever of them fields show. */
   primaryKey: string[];
-  stored: StoredColumn[];
 }
 
 export interface StoredReference extends MappedReference {
@@ -25,18 +31,52 @@ export interface StoredReference extends MappedReference {
 export interface StoredColumn {
   name: string;
   datatype: string;
+  isRequired: boolean;
   /** The server alone gives its values. */
   isComputed: boolean;
+  isPrimary: boolean;
   /** By itself, besides the primary key. */
   isUnique: boolean;
   /** What it holds where nothing is given, as SQL or as it is. */
   usual?: { value: string; isCode: boolean };
 }
 
-/** Asks the server for the tables of a mapping. */
-export async function storedTable(
+/** Asks the server for all columns of a mapping at once. */
+export async function currentTable(
   session: WorkingSession,
   mapping: MappedTable,
+): Promise<CurrentTable> {
+  const tables = allTables(mapping);
+  const rows = await queryRows(
+    session,
+    `SELECT TABLE_SCHEMA AS place, TABLE_NAME AS owner, COLUMN_NAME AS name, COLUMN_TYPE AS type, IS_NULLABLE AS nullable,
+       COLUMN_DEFAULT AS value, EXTRA AS extra, COLUMN_KEY AS role
+     FROM information_schema.COLUMNS WHERE ${tables.map(() => "TABLE_NAME = ? AND TABLE_SCHEMA = ?").join(" OR ")}`,
+    tables.flatMap(({ schema, table }) => [table, schema]),
+  );
+  const current = (table: MappedTable): CurrentTable => {
+    const key = tableKey(table.schema, table.table);
+    const own = rows.filter(({ owner, place }) => tableKey(`${place}`, `${owner}`) === key);
+    const stored = own.map(storedColumn);
+    const columns = table.columns.map((column) => {
+      const { datatype, isRequired } = findNamed(stored, column.column) ?? column;
+      return { ...column, datatype, isRequired: column.isKey || isRequired };
+    });
+    const references = table.references.map((one) => ({ ...one, table: current(one.table) }));
+    return { ...table, columns, references, stored };
+  };
+  return current(mapping);
+}
+
+const allTables = (table: MappedTable): MappedTable[] => [
+  table,
+  ...table.references.flatMap((one) => allTables(one.table)),
+];
+
+/** Asks the server how the rows of these tables name each other. */
+export async function storedTable(
+  session: WorkingSession,
+  current: CurrentTable,
 ): Promise<StoredTable> {
   const answers = new Map<string, Promise<QueriedRow[]>>();
   const ask = (sql: string, values: string[]) => {
@@ -68,12 +108,7 @@ export async function storedTable(
     const shared = own.filter((name) => names.indexOf(name) < names.lastIndexOf(name));
     return shared.length < own.length ? shared : [];
   };
-  const read = async (table: MappedTable, named: string[]): Promise<StoredTable> => {
-    const columns = await ask(
-      `SELECT COLUMN_NAME AS name, COLUMN_DEFAULT AS value, EXTRA AS extra, COLUMN_KEY AS role, COLUMN_TYPE AS type
-       FROM information_schema.COLUMNS WHERE TABLE_SCHEMA = ? AND TABLE_NAME = ?`,
-      [table.schema, table.table],
-    );
+  const read = async (table: CurrentTable, named: string[]): Promise<StoredTable> => {
     const references: StoredReference[] = [];
     for (const reference of table.references) {
       const { isList, isUnique, keys } = reference;
@@ -82,22 +117,24 @@ export async function storedTable(
       const shared = isBelow ? [] : await sharedColumns(table, reference);
       references.push({ ...reference, isBelow, shared, table: other });
     }
-    const primary = columns.filter(({ role }) => role === "PRI").map(({ name }) => String(name));
+    const primary = table.stored.filter(({ isPrimary }) => isPrimary).map(({ name }) => name);
     // A view has none but what its mapping says, or what its rows are named by.
     const mapped = keyColumns(table).map(({ column }) => column);
     const primaryKey = [primary, mapped, named].find((names) => names.length > 0) ?? [];
     const hidden = [...primaryKey, ...named];
-    return { ...table, references, hidden, primaryKey, stored: columns.map(storedColumn) };
+    return { ...table, references, hidden, primaryKey };
   };
-  return read(mapping, []);
+  return read(current, []);
 }
 
-function storedColumn({ extra, name, role, type, value }: QueriedRow): StoredColumn {
+function storedColumn({ extra, name, nullable, role, type, value }: QueriedRow): StoredColumn {
   const isCode = /default_generated/i.test(String(extra));
   return {
     name: String(name),
     datatype: String(type).toLowerCase(),
+    isRequired: nullable === "NO",
     isComputed: / generated/i.test(String(extra)),
+    isPrimary: role === "PRI",
     isUnique: role === "UNI",
     ...(typeof value === "string" && { usual: { value, isCode } }),
   };
