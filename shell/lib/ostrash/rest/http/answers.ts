@@ -8,6 +8,9 @@ export type Answer =
 /** Rows locked for longer, writers in each other's way, a lost session: the same request may succeed later. */
 const passingErrors: ReadonlyArray<number | undefined> = [1205, 1213, errorCode.sessionLost];
 
+/** A column or table is gone since it was published, or has another name. No request can help that. */
+const lostErrors: ReadonlyArray<number | undefined> = [1054, 1146];
+
 /** To a page that is read anew, whatever the request has sent. */
 export const redirect = (location: string): Answer => ({
   status: 303,
@@ -22,5 +25,8 @@ export function refusalOf(error: unknown): { status: number; message: string } {
   if (error instanceof URIError) return { status: 400, message: "The address is not valid." };
   const message = error instanceof Error ? error.message : String(error);
   if (!(error instanceof EngineError)) return { status: 500, message };
+  if (lostErrors.includes(error.code)) {
+    return { status: 500, message: "The service needs a table or column that is gone." };
+  }
   return { status: passingErrors.includes(error.code) ? 503 : 400, message };
 }
