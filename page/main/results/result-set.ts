@@ -1,26 +1,9 @@
 import type { ResultStoreName } from "../../app";
-import {
-  defaultCellValue,
-  type End,
-  isDefaultCellValue,
-  MessageType,
-  pluralize,
-  ui,
-  uuid,
-  type VisualExplainOptions,
-} from "../../base";
+import { type End, MessageType, pluralize, ui, uuid, type VisualExplainOptions } from "../../base";
 import type { ColumnInfo, RowRecord, Sorting, StatusInfo } from "../../controls";
-import {
-  type EditingInfo,
-  noEdits,
-  type RowChange,
-  type RowChanges,
-  withChanges,
-} from "./editing-info";
-import { copiedText } from "./grid/cell-texts";
-import { areEqualValues } from "./grid/typed-values";
-import { newRow } from "./new-row";
-import { type RowId, rowId } from "./row-id";
+import { EditedRows } from "./edited-rows";
+import { type EditingInfo, noEdits, type RowChanges, withChanges } from "./editing-info";
+import type { RowId } from "./row-id";
 import { type RowsView, StoredRows } from "./stored-rows";
 
 /** How a result came about: all that it takes to ask for another page of it, or for the same again. */
@@ -130,8 +113,6 @@ export class ResultSet {
   topRowIndex = 1;
   /** How the last grid was sorted. */
   sorting: readonly Sorting[] = [];
-  /** Where the rows stay until the user sorts them, or asks for them once more. */
-  places?: { sorting: string; byKey: ReadonlyMap<string | undefined, number> };
   /** Lets the rows stay where they are. There while a grid is shown. */
   keepPlaces?: () => void;
   /** Those that the user has chosen, by field. Only figures longer than the longest by then widen them. */
@@ -146,18 +127,12 @@ export class ResultSet {
 
   /** With the user's changes in them. Empty while no grid is shown. */
   rows: RowRecord[] = [];
+  readonly edited = new EditedRows(this);
 
   private readonly stored: StoredRows;
   private view?: RowsView;
-  /** Of rows that hold changes, perhaps in their keys. */
-  private readonly ids = new WeakMap<RowRecord, RowId>();
-  /** What the table has taken since its rows were read. */
-  private applied: readonly RowChanges[] = [];
-  /** The rows that the user has changed or added, by title. They stay until he asks for the rows once more. */
-  private readonly kept = new Map<RowId, RowRecord>();
   /** What is about to take the place of all rows. */
   private coming?: RowPacket[];
-  private newRowCount = 0;
 
   constructor(
     readonly origin: Origin,
@@ -200,7 +175,7 @@ export class ResultSet {
    */
   add(packet: RowPacket, replace = false): void {
     if (replace) this.coming = [];
-    const { applied, coming } = this;
+    const { coming } = this;
     if (!coming) {
       this.take(packet);
       this.stored.add(packet.rows);
@@ -210,10 +185,11 @@ export class ResultSet {
     if (!packet.executionInfo && !packet.image) return;
     this.coming = undefined;
     const packets = coming.map(({ rows }) => rows);
+    const noteRead = this.edited.reading();
     this.stored.replace(packets, () => {
       Object.assign(this, { isFromFile: false, isOutdated: false });
       for (const each of coming) this.take(each);
-      this.applied = this.applied.filter((each) => !applied.includes(each));
+      noteRead();
       this.follow(packets.flat(), packet.executionInfo?.type === undefined);
       this.changed();
     });
@@ -236,14 +212,13 @@ export class ResultSet {
   attach(view: RowsView): End {
     const showRows: RowsView = (stored, replace) => {
       if (replace) this.rows = [];
-      const rows = this.laid(this.withKept(stored, replace), replace, this.editing?.rowChanges);
+      const rows = this.edited.shown(stored, replace);
       for (const row of rows) this.rows.push(row);
       view(rows, replace);
     };
     this.view = view;
     // New rows stand behind all others. In sorted rows, later ones would push away what is in view.
-    const isChanged = this.editing || this.applied.length > 0 || this.kept.size > 0;
-    const isWhole = isChanged || this.sorting.length > 0;
+    const isWhole = this.edited.isTouched || this.sorting.length > 0;
     const atOnce = isWhole ? Number.POSITIVE_INFINITY : this.topRowIndex + 200;
     const detach = this.stored.attach(showRows, atOnce);
     return () => {
@@ -256,7 +231,7 @@ export class ResultSet {
   /** The rows as the table has them, as far as is known here; perhaps only the first packets. */
   async readPackets(most?: number): Promise<RowRecord[][]> {
     const packets = await this.stored.packets(most);
-    return packets.map((rows, index) => this.withApplied(rows, index === packets.length - 1));
+    return packets.map((rows, index) => this.edited.stored(rows, index === packets.length - 1));
   }
 
   /** Starts edit mode, and may change something. */
@@ -268,69 +243,35 @@ export class ResultSet {
 
   /** Begins a row. It stands behind all others until it is applied, whatever becomes of these. */
   addRow(): RowRecord {
-    const row = this.seen(newRow(this.columns));
-    const changes = new Map(this.columns.map(({ title }) => [title, defaultCellValue]));
-    const rowIndex = shownRowLimit + this.newRowCount++;
-    // No key looks like this.
-    const id = `\x02${rowIndex}`;
-    const added = new Map([[id, { row, rowIndex, changes, added: true, deleted: false }]]);
-    const [shown] = this.laid([], true, added);
-    this.rows.push(shown);
-    this.edit((editing) => withChanges(editing, [...added]));
-    return shown;
+    const { change, row } = this.edited.add();
+    this.rows.push(row);
+    this.edit((editing) => withChanges(editing, [change]));
+    return row;
   }
 
   /** The row may hold the new value already, in place of the former one. */
   editField(row: RowRecord, title: string, value: unknown, former: unknown): void {
-    const [id, change] = this.held(row, this.written(row, [[title, former]]));
-    const changes = new Map(change.changes).set(title, value);
-    // What is on its way to the table can only be changed once more.
-    const isOpen = !change.added && !this.applying?.rowChanges.has(id);
-    if (isOpen && areEqualValues(value, change.row[title])) changes.delete(title);
-    this.record([row], [[id, { ...change, changes }]]);
+    this.record([row], [this.edited.change(row, title, value, former)]);
   }
 
   toggleDeleted(rows: readonly RowRecord[]): void {
-    const toggled = rows.map((row) => {
-      const [id, change] = this.held(row);
-      return [id, { ...change, deleted: !change.deleted }] as const;
-    });
-    this.record(rows, toggled);
+    this.record(
+      rows,
+      rows.map((row) => this.edited.toggleDeleted(row)),
+    );
   }
 
-  private record(
-    rows: readonly RowRecord[],
-    changed: readonly (readonly [RowId, RowChange])[],
-  ): void {
+  private record(rows: readonly RowRecord[], changed: Parameters<typeof withChanges>[1]): void {
     this.edit((editing) => withChanges(editing, changed));
     // Others can have come in their place while a menu or a dialog was open.
     if (rows.some((row) => !this.rows.includes(row)))
-      void this.showAgain(this.laid(this.rows, false, this.editing?.rowChanges));
-  }
-
-  /** Of the shown rows those that hold changes, or have held some. */
-  get heldRows(): RowRecord[] {
-    return this.rows.filter((row) => this.ids.has(row));
-  }
-
-  changeOf(row: RowRecord): RowChange | undefined {
-    const id = this.ids.get(row);
-    return id === undefined ? undefined : this.editing?.rowChanges.get(id);
-  }
-
-  /** Of a row that is shown. */
-  idOf(row: RowRecord): RowId {
-    return this.ids.get(row) ?? rowId(this.keys.map(({ field }) => row[field]));
+      void this.showAgain(this.edited.withChanges());
   }
 
   /** Ends edit mode and shows the rows as they came. */
   async discardEdits(): Promise<void> {
     this.endCellEdit?.(false);
-    const rows = this.rows.flatMap((row) => {
-      const { added, changes = [], row: seen = {} } = this.changeOf(row) ?? {};
-      const former = Array.from(changes, ([title]) => [title, seen[title]] as const);
-      return added ? [] : [this.written(row, former)];
-    });
+    const rows = this.edited.withoutChanges();
     this.editing = undefined;
     this.changed();
     await this.showAgain(rows);
@@ -340,54 +281,12 @@ export class ResultSet {
    * To be called when the changes have become those of the table, with what it has made of them. What was typed
    * into the same rows meanwhile, and other new ones, are still to be applied.
    */
-  keepEdits({ rowChanges }: EditingInfo, taken: ReadonlyMap<RowId, RowRecord>): void {
+  keepEdits({ rowChanges }: EditingInfo, made: ReadonlyMap<RowId, RowRecord>): void {
     this.keepPlaces?.();
-    const ids = new Map<RowId, RowId>();
-    for (const id of rowChanges.keys()) this.kept.delete(id);
-    const gone = new Set(this.rows.filter((row) => this.changeOf(row)?.deleted));
-    const shown = new Map(this.heldRows.map((row) => [this.idOf(row), row]));
-    const edited = this.editing?.rowChanges ?? rowChanges;
-    const left = new Map([...edited].filter(([id]) => !rowChanges.has(id)));
-    const applied = new Map<RowId, RowChange>();
-    for (const [id, change] of rowChanges) {
-      const latest = edited.get(id) ?? change;
-      // What others have written where he types by now, he has not seen.
-      const values = Object.entries(taken.get(id) ?? {}).filter(
-        ([title]) => change.changes.has(title) || !latest.changes.has(title),
-      );
-      const changes = new Map([...change.changes, ...values]);
-      applied.set(id, { ...change, changes });
-      const later = new Map(
-        [...latest.changes].filter(
-          ([title, value]) => !areEqualValues(value, change.changes.get(title)),
-        ),
-      );
-      const row = { ...latest.row };
-      for (const [title, value] of changes) {
-        if (!isDefaultCellValue(value)) row[title] = value;
-        // What stands there by default has not been read yet.
-        else if (!this.keys.some((key) => key.title === title)) delete row[title];
-      }
-      const known = rowId(this.keys.map(({ title }) => row[title]));
-      if (!change.deleted) ids.set(id, known);
-      const isKnown = !this.keys.some(({ title }) => isDefaultCellValue(changes.get(title)));
-      if (isKnown && !change.deleted) this.kept.set(known, row);
-      if (later.size > 0) left.set(known, { ...latest, row, changes: later, added: false });
-      const data = shown.get(id);
-      const settled = values.filter(([title]) => !later.has(title));
-      if (data) this.ids.set(Object.assign(data, this.written({}, settled)), known);
-    }
-    this.applied = [...this.applied, applied];
-    this.keepChanges(left);
-    if (this.places) {
-      const { byKey, sorting } = this.places;
-      // A key can be that of a row that is gone.
-      const others = [...byKey].filter(([id]) => !rowChanges.has(id!));
-      const own = Array.from(ids, ([id, known]) => [known, byKey.get(id)!] as const);
-      this.places = { sorting, byKey: new Map([...others, ...own]) };
-    }
+    const left = this.rows.filter((row) => !rowChanges.get(this.edited.idOf(row))?.deleted);
+    this.keepChanges(this.edited.apply(rowChanges, made));
     this.changed();
-    if (gone.size > 0) void this.showAgain(this.rows.filter((row) => !gone.has(row)));
+    if (left.length < this.rows.length) void this.showAgain(left);
   }
 
   /** Ends edit mode with the last change. */
@@ -395,106 +294,16 @@ export class ResultSet {
     this.editing = rowChanges.size > 0 ? { ...noEdits, ...this.editing, rowChanges } : undefined;
   }
 
-  /** Changes belong to the same rows when these come again. The user is told of those that are gone. */
-  private follow(stored: RowRecord[], isWhole: boolean): void {
+  private follow(read: RowRecord[], isWhole: boolean): void {
     if (!this.hasEdits) return;
-    const rows = new Map(this.withKept(stored, true).map((row) => [this.idOf(row), row]));
-    const left = new Map<RowId, RowChange>();
-    for (const [id, change] of this.editing!.rowChanges) {
-      const data = rows.get(id);
-      const isOnItsWay = change.added || this.applying?.rowChanges.has(id);
-      if (isOnItsWay || !(data || isWhole)) left.set(id, change);
-      if (left.has(id)) continue;
-      const row = data && this.seen(data);
-      const changes = [...change.changes].filter(([title, value]) => {
-        if (row && title in row) return !areEqualValues(value, row[title]);
-        const text = `The ${row ? "column" : "row"} that this was typed into can no longer be found: `;
-        void ui.showWarningMessage(text + copiedText(value, "text", false));
-        return false;
-      });
-      if (!row || (changes.length === 0 && !change.deleted)) continue;
-      // What others have written there meanwhile is hidden by his own words: he has not seen it.
-      for (const [title] of changes) if (title in change.row) row[title] = change.row[title];
-      left.set(id, { ...change, row, changes: new Map(changes) });
-    }
-    this.keepChanges(left);
-  }
-
-  /** The rows, and behind them those that the user has changed and that the query no longer finds. */
-  private withKept(stored: RowRecord[], isEnd: boolean): RowRecord[] {
-    const rows = this.withApplied(stored, isEnd);
-    if (!isEnd || this.kept.size === 0) return rows;
-    // By the keys of today: the table can have others since.
-    const found = new Set(rows.map((row) => this.idOf(row)));
-    const kept = Array.from(this.kept.values(), (row) => this.written({}, Object.entries(row)));
-    return [...rows, ...kept.filter((row) => !found.has(this.idOf(row)))];
-  }
-
-  private withApplied(stored: RowRecord[], isEnd: boolean): RowRecord[] {
-    return this.applied.reduce((rows, changes) => this.laid(rows, isEnd, changes, true), stored);
-  }
-
-  /** The rows with changes in copies of them, and new ones at the end. What is applied has its new key. */
-  private laid(
-    stored: RowRecord[],
-    isEnd: boolean,
-    rowChanges: RowChanges = noEdits.rowChanges,
-    isApplied = false,
-  ): RowRecord[] {
-    if (rowChanges.size === 0) return stored;
-    const copies = (row: RowRecord, id: RowId, { changes, deleted }: RowChange) => {
-      const copy = this.written(row, changes);
-      if (!isApplied) this.ids.set(copy, id);
-      return isApplied && deleted ? [] : [copy];
-    };
-    const rows = stored.flatMap((row) => {
-      const id = this.idOf(row);
-      const change = rowChanges.get(id);
-      return change ? copies(row, id, change) : [row];
-    });
-    for (const [id, change] of isEnd ? rowChanges : [])
-      if (change.added)
-        rows.push(...copies(this.written({}, Object.entries(change.row)), id, change));
-    return rows;
-  }
-
-  /** A copy of the row with these values, by title. */
-  private written(row: RowRecord, values: Iterable<readonly [string, unknown]>): RowRecord {
-    const written = { ...row };
-    for (const [title, value] of values) {
-      const field = this.columns.find((column) => column.title === title)?.field;
-      if (field !== undefined && !isDefaultCellValue(value)) written[field] = value;
-    }
-    return written;
-  }
-
-  private seen(row: RowRecord): RowRecord {
-    return Object.fromEntries(this.columns.map(({ field, title }) => [title, row[field]]));
-  }
-
-  /** Knows the row from now on, whatever becomes of its key. */
-  private held(row: RowRecord, former = row): readonly [RowId, RowChange] {
-    const id = this.ids.get(row) ?? this.idOf(former);
-    this.ids.set(row, id);
-    const known = this.editing?.rowChanges.get(id);
-    if (known) return [id, known];
-    const [seen, rowIndex] = [this.seen(former), this.rows.indexOf(row)];
-    return [id, { row: seen, rowIndex, changes: new Map(), deleted: false, added: false }];
-  }
-
-  private get keys(): ColumnInfo[] {
-    return this.columns.filter(({ inPK }) => inPK);
+    const { found, lost } = this.edited.find(read, isWhole);
+    this.keepChanges(found);
+    for (const text of lost) void ui.showWarningMessage(text);
   }
 
   private showAgain(rows: RowRecord[]): Promise<void> {
     this.rows = rows;
     return this.stored.showAgain(() => this.view?.([...this.rows], true));
-  }
-
-  /** To be called when the user asks for the rows once more, or for others. */
-  forgetPlaces(): void {
-    this.places = undefined;
-    this.kept.clear();
   }
 
   /** Deletes the stored rows. */

@@ -288,7 +288,7 @@ export class ResultTabView extends Component<ResultTabViewProperties, ResultTabV
     const isOther = page !== set.currentPage;
     if (!(await confirmCommitOrRollback(set, this.props))) return;
     set.affectedRows = undefined;
-    set.forgetPlaces();
+    set.edited.forgetPlaces();
     if (isOther) set.topRowIndex = 1;
     await this.props.onResultPageChange(set, page);
     // They wait for their turn.

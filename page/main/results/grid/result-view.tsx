@@ -127,10 +127,10 @@ export class ResultView extends Component<ResultViewProperties> {
 
   private readonly options = {
     ...gridOptions,
-    rowKey: (row: RowRecord) => (this.set.updatable ? this.set.idOf(row) : undefined),
+    rowKey: (row: RowRecord) => (this.set.updatable ? this.set.edited.idOf(row) : undefined),
     places: () => {
-      if (this.set.places?.sorting !== this.sortingText) this.set.places = undefined;
-      return this.set.places?.byKey;
+      if (this.set.edited.places?.sorting !== this.sortingText) this.set.edited.places = undefined;
+      return this.set.edited.places?.byKey;
     },
     copiedText: (cell: CellComponent) => {
       const value = cell.getValue();
@@ -264,7 +264,7 @@ export class ResultView extends Component<ResultViewProperties> {
     return (
       this.set.updatable &&
       this.isEditingOn &&
-      !this.set.changeOf(cell.getData() as RowRecord)?.deleted &&
+      !this.set.edited.changeOf(cell.getData() as RowRecord)?.deleted &&
       !this.set.readOnlyTitles.includes(info.title) &&
       this.kindOfValue(cell) !== "blob"
     );
@@ -275,7 +275,7 @@ export class ResultView extends Component<ResultViewProperties> {
   }
 
   private changedValue(row: RowRecord, field: string): unknown {
-    return this.set.changeOf(row)?.changes.get(this.infos.get(field)!.title);
+    return this.set.edited.changeOf(row)?.changes.get(this.infos.get(field)!.title);
   }
 
   private readonly showRows = async (rows: RowRecord[], replace: boolean): Promise<void> => {
@@ -297,7 +297,7 @@ export class ResultView extends Component<ResultViewProperties> {
       const isChosen = this.set.columnWidths.has(field);
       if (longFields.includes(field) && !isChosen) column.setWidth(this.wideColumnWidth);
     }
-    const selected = rows.find((row) => this.set.idOf(row) === editing?.selectedRow);
+    const selected = rows.find((row) => this.set.edited.idOf(row) === editing?.selectedRow);
     const place = selected && this.placeOf(selected);
     if (place) grid.selectRows([place]);
     const top = place ?? topRowIndex;
@@ -311,7 +311,7 @@ export class ResultView extends Component<ResultViewProperties> {
   /** At its first change, else at its first cell. The number of a new row comes by itself. */
   private focusRow(data: RowRecord): void {
     const cells = this.drawnRows.get(data)?.getCells() ?? [];
-    const changes = this.set.changeOf(data)?.changes;
+    const changes = this.set.edited.changeOf(data)?.changes;
     const isChanged = ({ autoIncrement, title }: ColumnInfo) =>
       changes?.has(title) && !(autoIncrement && isDefaultCellValue(changes.get(title)));
     const cell = cells.find((each) => isChanged(this.infoOf(each))) ?? cells[0];
@@ -383,7 +383,7 @@ export class ResultView extends Component<ResultViewProperties> {
     const shown = this.gridRef.current?.getRows("active") ?? [];
     const keys = shown.map((row) => this.options.rowKey(row.getData() as RowRecord));
     const byKey = new Map(keys.map((key, place) => [key, place]));
-    this.set.places = { sorting: this.sortingText, byKey };
+    this.set.edited.places = { sorting: this.sortingText, byKey };
   };
 
   private get sortingText(): string {
@@ -402,10 +402,10 @@ export class ResultView extends Component<ResultViewProperties> {
 
   /** Draws what has changed since, and leaves all other rows alone. */
   private refreshMarks(): void {
-    for (const data of this.set.heldRows) {
+    for (const data of this.set.edited.touched) {
       const row = this.drawnRows.get(data);
       const former = this.drawnChanges.get(data);
-      if (!row || former === this.set.changeOf(data)) continue;
+      if (!row || former === this.set.edited.changeOf(data)) continue;
       // It is about to go.
       if (former?.deleted && !this.set.rows.includes(data)) continue;
       this.formatRow(row);
@@ -419,7 +419,7 @@ export class ResultView extends Component<ResultViewProperties> {
   private readonly formatRow = (row: RowComponent): void => {
     const data = row.getData() as RowRecord;
     this.drawnRows.set(data, row);
-    const change = this.set.changeOf(data);
+    const change = this.set.edited.changeOf(data);
     this.drawnChanges.set(data, change);
     const { added = false, deleted = false } = change ?? {};
     row.getElement().classList.toggle("added", added);
@@ -428,7 +428,7 @@ export class ResultView extends Component<ResultViewProperties> {
 
   private formatCell(cell: CellComponent): HTMLElement | string {
     const data = cell.getData() as RowRecord;
-    const change = this.set.changeOf(data);
+    const change = this.set.edited.changeOf(data);
     const element = cell.getElement();
     const isChanged = change?.changes.has(this.infoOf(cell).title) ?? false;
     element.classList.toggle("changed", isChanged && !change?.added);
@@ -508,7 +508,7 @@ export class ResultView extends Component<ResultViewProperties> {
       value: this.isDefault(cell) ? null : cell.getValue(),
       isEditable: this.set.updatable && !this.set.isCommitting,
       isReadOnly: this.set.readOnlyTitles.includes(column.title),
-      isDeleted: this.set.changeOf(data)?.deleted ?? false,
+      isDeleted: this.set.edited.changeOf(data)?.deleted ?? false,
       selectedRowCount: selected.length,
       copied: (isQuoted) => {
         const value = valueIn(data, column.field);
