@@ -54,8 +54,10 @@ function nextCell(
 
 /** The cell that keys act on. With the focus on it, the grid is one stop of the Tab key. */
 export class CurrentCell {
-  /** By its row, which sorting moves. */
+  /** By its row, which sorting moves. None when that is gone: what is typed next is not meant for another one. */
   private current?: { row: RowComponent; column: number };
+  /** Where the row was that is gone. */
+  private gone: CellPlace = { row: 0, column: 0 };
   /** After Escape, the next Tab leads out of the cells. */
   private isLeaving = false;
   /** The rows' scroll area: the Tab stop while no cell is current. */
@@ -177,7 +179,8 @@ export class CurrentCell {
     const { key } = this;
     const isSelected = this.cell?.getRow().isSelected();
     draw();
-    const hasMoved = key !== undefined && key !== this.key && this.follow(key);
+    const hasMoved = key !== undefined && key !== this.key;
+    if (hasMoved) this.follow(key);
     if (isSelected) this.cell?.getRow().select();
     if (hadFocus && (hasMoved || !area.contains(document.activeElement))) this.focus();
   }
@@ -187,10 +190,11 @@ export class CurrentCell {
     return data && this.options().rowKey?.(data);
   }
 
-  private follow(key: string): boolean {
+  private follow(key: string): void {
+    const { column } = this.current!;
     const [row] = this.rows.find((data) => this.options().rowKey!(data) === key, 1);
-    if (row) this.current = { row, column: this.current!.column };
-    return row !== undefined;
+    if (!row) this.gone = this.place!;
+    this.current = row && { row, column };
   }
 
   private get columns(): ColumnComponent[] {
@@ -201,10 +205,11 @@ export class CurrentCell {
     return this.current && { row: positionOf(this.current.row) - 1, column: this.current.column };
   }
 
-  /** Where arrows begin without a current cell: in view, and not at the top of a thousand rows. */
+  /** Where arrows begin without a current cell: where it was, as far as that is in view. */
   private get start(): CellPlace {
-    const [row] = this.grid.getRows("visible");
-    return { row: row ? positionOf(row) - 1 : 0, column: 0 };
+    const rows = this.grid.getRows("visible").map((row) => positionOf(row) - 1);
+    const { column, row } = this.gone;
+    return { row: Math.min(Math.max(row, rows[0] ?? 0), rows.at(-1) ?? 0), column };
   }
 
   /** The cell that scrolling has taken out of view, while the rows have its focus. */

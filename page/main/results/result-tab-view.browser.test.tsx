@@ -198,6 +198,23 @@ it("leaves a row where it is that gets the key of a deleted one below it", async
   await expect.poll(texts).toEqual(["row 5", "row 4", "row 3", "row 2"]);
 });
 
+it("gives nothing that is typed to another row when that of the cell is gone, until a key leads there", async () => {
+  await cell("row 2").click({ button: "right" });
+  await page.getByText("Delete Row (Mark/Unmark)").click();
+  await userEvent.keyboard("{Control>}{Enter}{/Control}");
+  const left = ["row 1", "row 3", "row 4", "row 5"];
+  await expect.poll(texts).toEqual(left);
+  await userEvent.keyboard("lost{Enter}");
+  expect([texts(), set.editing]).toEqual([left, undefined]);
+  await userEvent.keyboard("{ArrowDown}");
+  await expect.element(cell("row 3")).toHaveFocus();
+  // When the rows are read again, too.
+  set.add({ rows: [...rows(1, 1), ...rows(4, 2)], executionInfo: { text: "OK" } }, true);
+  await expect.poll(texts).toEqual(["row 1", "row 4", "row 5"]);
+  await userEvent.keyboard("lost{ArrowDown}mine{Enter}");
+  await expect.poll(texts).toEqual(["row 1", "mine", "row 5"]);
+});
+
 it("does not count as seen what others have written where the user types while changes are applied", async () => {
   const { promise, resolve } = Promise.withResolvers<CommitResult>();
   onCommitChanges.mockReturnValueOnce(promise);
