@@ -102,7 +102,7 @@ export class PageOpening {
       }
     };
     const page = await progress.during("Starting editor session...", open, id);
-    if (!page || page.connection.isOffline) void workplace.unsaved?.notOpened(details.id);
+    if (!page || page.connection.isOffline) workplace.unsaved?.notOpened(details.id);
     return page;
   }
 

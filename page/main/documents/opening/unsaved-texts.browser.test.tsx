@@ -69,9 +69,9 @@ it("brings a long text back that was copied part by part, and tells where", asyn
   await next.forget();
 });
 
-it("brings the text of a connection that does not open back with the next one, if the user agrees", async () => {
+it("offers the text of a connection that does not open once with the next one, and names its own", async () => {
   const page = (id: number) =>
-    ({ connection: { details: { id } }, tabs: [] }) as unknown as ConnectionPage;
+    ({ connection: { details: { id, caption: "Other" } }, tabs: [] }) as unknown as ConnectionPage;
   const content = { text: "SELECT 1" };
   const text = { id: "3", connectionId, caption: "Script", content, userId: -1, owner: "gone" };
   await textPlaces.write(textPlaces.newName(), text);
@@ -79,13 +79,15 @@ it("brings the text of a connection that does not open back with the next one, i
   const other = connectionId + 1;
   expect(await texts.hasLost(other)).toBe(false);
 
-  const tell = vi.spyOn(ui, "showInformationMessage").mockResolvedValue(undefined);
-  await texts.notOpened(connectionId);
-  expect(tell.mock.lastCall?.[0]).toContain("Open any connection to");
   const open = vi.fn(async () => ({ document: {}, changed() {} }) as unknown as DocumentTab);
-  vi.spyOn(ui, "confirm").mockResolvedValueOnce("Cancel").mockResolvedValue("Open");
-  await texts.reopen(page(other), open);
+  const ask = vi.spyOn(ui, "confirm").mockResolvedValueOnce("Cancel").mockResolvedValue("Open");
+  texts.notOpened(connectionId);
+  // The second one asks no more.
+  for (const _ of [1, 2]) await texts.reopen(page(other), open);
+  const question = 'Unsaved texts of "Shop" were kept. Do you want to open them in "Other"?';
+  expect(ask.mock.calls).toEqual([[question, "Open", "Cancel"]]);
   expect(open).not.toHaveBeenCalled();
+  texts.notOpened(connectionId);
   await texts.reopen(page(other), open);
   expect(open).toHaveBeenCalledWith(expect.objectContaining({ content }));
   await texts.forget();

@@ -55,13 +55,11 @@ export class UnsavedTexts {
   /** Connections that somebody tried to open in vain: the password can be lost, or the server gone. */
   private readonly unreachable = new Set<number>();
 
-  /** Texts of a connection that was deleted or does not open come back with any other one. */
+  /** Texts of a connection that was deleted or does not open are offered with the next one. */
   constructor(private readonly nameOf: (connectionId: number) => Promise<string | undefined>) {}
 
-  async notOpened(connectionId: number): Promise<void> {
-    if (!(await this.hasLost(connectionId))) return;
+  notOpened(connectionId: number): void {
     this.unreachable.add(connectionId);
-    await this.announce();
   }
 
   /** To be called at every change. Writes a moment later, and only what is new. */
@@ -104,13 +102,18 @@ export class UnsavedTexts {
   /** Opens what was not saved when a window with this connection ended. */
   async reopen(page: ConnectionPage, open: (text: OpenedText) => Promise<DocumentTab>) {
     const { details } = page.connection;
-    const found = await this.findLost(details.id);
-    const isOwn = ({ connectionId }: KeptText) => connectionId === details.id;
-    // What was meant for a test server could be run on the real one.
-    const question = `Unsaved texts of another connection were kept. Do you want to open them in "${details.caption}"?`;
-    const takesAll =
-      found.every(isOwn) || (await ui.confirm(question, "Open", "Cancel")) === "Open";
-    const texts = takesAll ? found : found.filter(isOwn);
+    let texts = await this.findLost(details.id);
+    const others = texts.filter(({ connectionId }) => connectionId !== details.id);
+    if (others.length > 0) {
+      // What was meant for a test server could be run on the real one.
+      const names = await this.namesOf(others, "a deleted connection");
+      const question = `Unsaved texts of ${names} were kept. Do you want to open them in "${details.caption}"?`;
+      if ((await ui.confirm(question, "Open", "Cancel")) !== "Open") {
+        texts = texts.filter((text) => !others.includes(text));
+      }
+      // Whoever opens many connections is asked once.
+      this.unreachable.clear();
+    }
     // As they stood there, and on top what was written last.
     texts.sort((a, b) => (a.number ?? 0) - (b.number ?? 0));
     const latest = Math.max(...texts.map(({ time = 0 }) => time));
@@ -142,14 +145,10 @@ export class UnsavedTexts {
     this.told = new AbortController();
     const { signal } = this.told;
     const lost = await this.findLost();
-    const places = lost.map(async ({ connectionId }) => {
-      const name = await this.ownerOf(connectionId);
-      return name === undefined ? "any connection" : `"${name}"`;
-    });
-    const names = new Set(await Promise.all(places));
-    if (names.size === 0 || signal.aborted) return;
+    const names = await this.namesOf(lost, "any connection");
+    if (!names || signal.aborted) return;
     void ui.showInformationMessage(
-      `Unsaved texts were kept when the window ended. Open ${[...names].join(", ")} to continue.`,
+      `Unsaved texts were kept when the window ended. Open ${names} to continue.`,
       { timeout: oneWeek, until: signal },
     );
   }
@@ -167,8 +166,12 @@ export class UnsavedTexts {
     return textPlaces.write(place, { ...text, owner: this.owner });
   }
 
-  private async ownerOf(connectionId: number): Promise<string | undefined> {
-    return this.unreachable.has(connectionId) ? undefined : this.nameOf(connectionId);
+  private async namesOf(texts: readonly KeptText[], deleted: string): Promise<string> {
+    const names = texts.map(async ({ connectionId }) => {
+      const name = await this.nameOf(connectionId);
+      return name === undefined ? deleted : `"${name}"`;
+    });
+    return [...new Set(await Promise.all(names))].join(", ");
   }
 
   private async findLost(connectionId?: number): Promise<(KeptText & { place: string })[]> {
@@ -185,7 +188,8 @@ export class UnsavedTexts {
         lost.map(
           async (text) =>
             text.connectionId === connectionId ||
-            (await this.ownerOf(text.connectionId)) === undefined,
+            this.unreachable.has(text.connectionId) ||
+            (await this.nameOf(text.connectionId)) === undefined,
         ),
       );
       return lost.filter((_text, index) => isHere[index]);
