@@ -182,6 +182,19 @@ it("is unsaved by its text, not by what its blocks answer, unless that is remove
   await connection.close();
 });
 
+it("is unsaved when one of the results in its file was closed", async () => {
+  const { notebook, end } = await showNotebook(600);
+  await userEvent.keyboard("SELECT 1; SELECT 2;{Control>}{Enter}{/Control}");
+  const second = page.getByRole("tab", { name: "Result #2" });
+  await second.click({ button: "right" });
+  const { file } = notebook;
+  Object.assign(file, { fileName: "a.ostra-notebook", savedVersion: file.version });
+  await page.getByText("Close", { exact: true }).click();
+  await expect.element(second).not.toBeInTheDocument();
+  expect(notebook.status.isDirty).toBe(true);
+  await end();
+});
+
 it("greets without anything to save", async () => {
   const connection = await openConnection(DBType.Sqlite);
   const notebook = new NotebookDocument(documentPlace(connection));
