@@ -86,7 +86,9 @@ it("writes what the grid shows, whatever is done while rows are on their way", a
       // What was typed while rows were on their way is drawn with them.
       await expect.poll(() => page.locator("#addRowButton").isEnabled()).toBe(true);
       const expected = await shown();
-      await page.locator("#applyButton").click();
+      // Edit mode ends by itself a moment later when nothing was changed after all.
+      const apply = page.locator("#applyButton").click({ timeout: 2000 });
+      await apply.catch(() => {});
       await expect.poll(isEditing).toBe(0);
       expect(stored(), steps.slice(-9).join("; ")).toEqual(expected);
     },
