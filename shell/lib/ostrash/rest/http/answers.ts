@@ -8,8 +8,8 @@ export type Answer =
 /** Rows locked for longer, writers in each other's way, a lost session: the same request may succeed later. */
 const passingErrors: ReadonlyArray<number | undefined> = [1205, 1213, errorCode.sessionLost];
 
-/** A column or table is gone since it was published, or has another name. No request can help that. */
-const lostErrors: ReadonlyArray<number | undefined> = [1054, 1146];
+/** Something that was published is gone, or has another name. No request can help that. */
+const lostErrors: ReadonlyArray<number | undefined> = [1049, 1054, 1146, 1305];
 
 /** To a page that is read anew, whatever the request has sent. */
 export const redirect = (location: string): Answer => ({
@@ -26,7 +26,7 @@ export function refusalOf(error: unknown): { status: number; message: string } {
   const message = error instanceof Error ? error.message : String(error);
   if (!(error instanceof EngineError)) return { status: 500, message };
   if (lostErrors.includes(error.code)) {
-    return { status: 500, message: "The service needs a table or column that is gone." };
+    return { status: 500, message: "The service needs something of its database that is gone." };
   }
   return { status: passingErrors.includes(error.code) ? 503 : 400, message };
 }
