@@ -1,6 +1,7 @@
 import { writeJson } from "../../../../../protocol/exact-json";
 import { quoted } from "../../../../../protocol/quoted-names";
 import { isRecord } from "../../arguments";
+import { queryRows } from "../../sessions/query-rows";
 import type { WorkingSession } from "../../sessions/working-session";
 import type { Answer } from "./answers";
 import type { ServedObject } from "./catalog";
@@ -165,14 +166,17 @@ async function remove(session: WorkingSession, request: WritingRequest): Promise
     await new DocumentWriter(session).delete(table, [key]);
     return writeJson({ itemsDeleted: 1 });
   }
-  const wanted = conditionOf(filterOf(query), table, "t");
+  const place = quoted(table.schema, table.table);
+  // Whoever alters the table waits from here on. By another type of a column, a filter means other rows.
+  await queryRows(session, `SELECT 1 FROM ${place} LIMIT 0 FOR UPDATE`);
+  const wanted = conditionOf(filterOf(query), await currentTable(session, table), "t");
   if (!isLimiting(wanted)) throw new Refusal(400, "Deleting needs a filter.");
   const { sql, values } = join("AND", [wanted, ownRows(table, "t")]);
   const keys = keyColumns(table).map(({ column }) => column);
   if (keys.length === 0) throw new Refusal(400, `Rows of ${table.table} have no key here.`);
   const rows = await keyRows(
     session,
-    `SELECT ${keys.map((name) => `t.${quoted(name)}`)} FROM ${quoted(table.schema, table.table)} t WHERE ${sql} FOR UPDATE`,
+    `SELECT ${keys.map((name) => `t.${quoted(name)}`)} FROM ${place} t WHERE ${sql} FOR UPDATE`,
     values,
   );
   await new DocumentWriter(session).delete(table, rows);
