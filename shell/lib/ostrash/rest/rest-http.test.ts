@@ -108,8 +108,10 @@ it("stays at the port that exported code names, which may be none that it would 
 
 it("leaves a server its address also when a copy of it is there first", async () => {
   const engines = join(backend.folder, "engines");
-  mkdirSync(join(engines, "ostra-127.0.0.2"));
-  const options = { scheme: "ostra", host: "127.0.0.2", port: 3306, user: "root" };
+  // Copies of other tests are at 127.0.0.2, and would have its port.
+  const host = "127.0.0.9";
+  mkdirSync(join(engines, `ostra-${host}`));
+  const options = { scheme: "ostra", host, port: 3306, user: "root" };
   const copy = await TestConnection.open(backend, { db_type: "Ostra", options }, { password: "" });
   await copy.run("kalo.configure", { enable_kalo: true });
   const service = { url_context_root: "/api", enabled: 1 };
