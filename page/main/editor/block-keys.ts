@@ -18,6 +18,7 @@ export class BlockKeys {
   /** Deletes with the component's own command, but never the line break between two blocks. */
   deleteWithin(command: string, direction: "left" | "right"): void {
     const { component } = this;
+    this.keepBorders(true);
     const selections = component.getSelections() ?? [];
     const [held, free] = [[] as ExecutionContext[], [] as Selection[]];
     for (const selection of selections) {
@@ -36,19 +37,24 @@ export class BlockKeys {
     component.setSelections([...(component.getSelections() ?? []), ...carets]);
   }
 
-  /** Lets marked lines end in their own block, before they are written over or that one is changed. */
-  keepBorders = (): void => {
+  /**
+   * Lets marked lines end in their own block before they are changed, so that what is typed next belongs
+   * there, too. An empty line that is deleted goes itself, with its block if that has no other.
+   */
+  keepBorders(isDeleted = false): void {
     const { component } = this;
+    const model = component.getModel()!;
     const selections = component.getSelections() ?? [];
     const kept = selections.map((selection) => {
       const end = this.contexts()?.contextFromPosition(selection.getEndPosition());
-      return end?.startLine === selection.endLineNumber
-        ? withoutNextLine(selection, component.getModel()!)
-        : selection;
+      const isEverything = model.getFullModelRange().equalsRange(selection);
+      if (end?.startLine !== selection.endLineNumber || isEverything) return selection;
+      const own = withoutNextLine(selection, model);
+      return isDeleted && own.isEmpty() ? selection : own;
     });
     if (kept.some((selection, index) => selection !== selections[index]))
       component.setSelections(kept);
-  };
+  }
 
   /** First the block, and everything when asked again soon. */
   selectAll(): void {

@@ -71,7 +71,7 @@ it("runs the block at the caret and goes on to the next one", async () => {
   await end();
 });
 
-it("runs, changes or writes over a line that is marked whole, and nothing of the next block", async () => {
+it("runs, deletes or writes over a line that is marked whole, and nothing of the next block", async () => {
   const state = createNotebook("a;\nb;\n\\js\nc()");
   const run = vi.fn(async (_block: ExecutionContext, _options: ScriptExecutionOptions) => {});
   const { editor, end } = await showEditor(state, { onScriptExecution: run });
@@ -89,11 +89,25 @@ it("runs, changes or writes over a line that is marked whole, and nothing of the
   await userEvent.keyboard("x");
   await expect.poll(() => codes(state)).toEqual(["ostra: a;\nx", "javascript: \nc()"]);
   mark();
-  const clipboardData = new DataTransfer();
-  clipboardData.setData("text/plain", "y");
-  const paste = new ClipboardEvent("paste", { bubbles: true, cancelable: true, clipboardData });
-  document.activeElement!.dispatchEvent(paste);
+  // As the menu does.
+  editor.current!.backend!.trigger("", "paste", { text: "y" });
   expect(codes(state)).toEqual(["ostra: a;\ny", "javascript: \nc()"]);
+  for (const removal of ["{Delete}", "{Backspace}", "{Control>}x{/Control}"]) {
+    mark();
+    await userEvent.keyboard(`${removal}z`);
+    await expect.poll(() => codes(state)).toEqual(["ostra: a;\nz", "javascript: \nc()"]);
+    await userEvent.keyboard("{Backspace}y");
+  }
+  mark();
+  await userEvent.keyboard("{Delete}");
+  mark();
+  await userEvent.keyboard("{Delete}");
+  expect(codes(state)).toEqual(["ostra: a;", "javascript: \nc()"]);
+  // Of everything, no empty block is left behind.
+  editor.current!.prepareNextExecutionBlock(1);
+  editor.current!.backend!.setSelection(state.model.getFullModelRange());
+  await userEvent.keyboard("{Delete}");
+  expect(codes(state)).toEqual(["javascript: "]);
   await end();
 });
 

@@ -1,4 +1,4 @@
-import type { editor, IEvent, IPosition, IRange } from "monaco-editor";
+import type { editor, IPosition, IRange } from "monaco-editor";
 import { createRef, type ReactNode } from "react";
 import { createPortal, flushSync } from "react-dom";
 import { Settings } from "../../app";
@@ -111,9 +111,17 @@ function selectNothingReplaced(component: editor.ICodeEditor): void {
 
 type SearchContribution = editor.IEditorContribution & { replaceAll(): boolean };
 
-/** The component has these, too, but does not tell. */
-type TypingComponent = editor.IStandaloneCodeEditor &
-  Record<"onWillPaste" | "onWillType", IEvent<unknown>>;
+/** Does something before the component writes over what is marked or cuts it. Of its menu it tells nobody. */
+function beforeWriting(component: editor.ICodeEditor, act: (isCut: boolean) => void): void {
+  const writing = component as unknown as Record<string, (...details: unknown[]) => void>;
+  for (const name of ["_cut", "_paste", "_type"]) {
+    const write = writing[name].bind(component);
+    writing[name] = (...details) => {
+      act(name === "_cut");
+      write(...details);
+    };
+  }
+}
 
 /** Shows the text of a document, with the results of its blocks between them. */
 export class CodeEditor extends ComponentBase<CodeEditorProperties> {
@@ -156,7 +164,6 @@ export class CodeEditor extends ComponentBase<CodeEditorProperties> {
     });
     this.backend = component;
     this.keys = new BlockKeys(component, () => this.contexts);
-    const { onWillPaste, onWillType } = component as TypingComponent;
     this.lifetime.own(() => component.dispose());
     addActions(component, this.actionTarget, {
       isMixed,
@@ -164,11 +171,10 @@ export class CodeEditor extends ComponentBase<CodeEditorProperties> {
       allowedLanguages: this.contexts?.languages?.allowed ?? [],
     });
     selectNothingReplaced(component);
+    beforeWriting(component, (isCut) => this.keys?.keepBorders(isCut));
     const listeners = [
       component.onDidChangeCursorPosition(this.handleCaretMove),
       component.onMouseDown(this.goBesideGap),
-      onWillType(this.keys.keepBorders),
-      onWillPaste(this.keys.keepBorders),
       component.onDidFocusEditorText(this.followLanguage),
       component.onDidPaste(({ range }) => this.divideAt(range)),
       // With a dump in it, a text has become a long one.
