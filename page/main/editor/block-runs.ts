@@ -1,4 +1,4 @@
-import type { editor, IPosition, Position } from "monaco-editor";
+import type { editor, IPosition, Position, Selection } from "monaco-editor";
 import { MessageType } from "../../base/protocol-enums";
 import { EditorMode, LoadingState } from "../../base/ui-enums";
 import { requisitions } from "../../messaging";
@@ -163,35 +163,41 @@ function divideTyped(
   return contexts.divideLast(end.startLineNumber + 1, nextLanguage);
 }
 
-const selectionIn = ({ component, model }: RunHost) =>
-  withoutNextLine(component.getSelection()!, model);
+/** Without the line breaks at its ends, behind which another block can begin. */
+function selectionIn({ component, model }: RunHost): Selection {
+  const selection = withoutNextLine(component.getSelection()!, model);
+  const { startColumn, startLineNumber } = selection;
+  const isBehindLine = startColumn === model.getLineMaxColumn(startLineNumber);
+  return selection.isEmpty() || !isBehindLine
+    ? selection
+    : selection.setStartPosition(startLineNumber + 1, 1);
+}
 
 function requestOf(
   host: RunHost,
   block: ExecutionContext,
   { advance: _, atCaret, context: __, ...options }: EditorExecutionOptions,
 ): ScriptExecutionOptions {
-  const { model } = host;
+  const { component, model } = host;
   const selection = selectionIn(host);
   const isInside =
     selection.startLineNumber <= block.endLine && selection.endLineNumber >= block.startLine;
   const local = isInside ? block.toLocal(selection.getPosition()) : undefined;
+  if (block instanceof SQLExecutionContext) {
+    const [start, end] = [selection.getStartPosition(), selection.getEndPosition()].map(
+      (position) => block.getOffsetAt(block.toLocal(position)),
+    );
+    // Blank lines that are marked are nothing to run, and no reason to run everything.
+    const isMarked = isInside && !component.getSelection()!.isEmpty();
+    block.selection = isMarked ? { start, length: end - start } : undefined;
+  }
   const request: ScriptExecutionOptions = { ...options, is3rdLanguage: model.is3rdLanguage };
   const { explain, explainAnalyze, visualExplain } = options;
   const text = isInside ? model.getValueInRange(selection, 1).trim() : "";
   if (explain || explainAnalyze || visualExplain) {
     return text ? { ...request, sourceText: text } : { ...request, source: local };
   }
-  if (atCaret) return { ...request, source: local };
-  if (block instanceof SQLExecutionContext) {
-    const [start, end] = isInside
-      ? [selection.getStartPosition(), selection.getEndPosition()].map((position) =>
-          block.getOffsetAt(block.toLocal(position)),
-        )
-      : [0, 0];
-    block.selection = end > start ? { start, length: end - start } : undefined;
-  }
-  return request;
+  return atCaret ? { ...request, source: local } : request;
 }
 
 /** True when the owner still has to run it. */

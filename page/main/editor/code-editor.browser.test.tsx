@@ -269,6 +269,30 @@ it("runs what was selected when the key was pressed", async () => {
   await end();
 });
 
+it.each<[marked: string, from: [number, number], to: [number, number], string[], string]>([
+  ["a blank line", [2, 1], [3, 1], [], "SELECT 2"],
+  ["a line and the comment below it", [3, 1], [5, 1], ["SELECT 2"], "SELECT 2"],
+  ["a line from its end up to that of the first", [3, 10], [1, 10], ["SELECT 2"], "SELECT 2"],
+  ["the last line, and the break before it", [5, 10], [4, 8], ["SELECT 3"], "SELECT 3"],
+])("runs no more than what is marked: %s", async (_, from, to, expected, atCaret) => {
+  const state = createNotebook("SELECT 1;\n\nSELECT 2;\n-- next\nSELECT 3;");
+  const ran: unknown[] = [];
+  const { editor, end } = await showEditor(state, {
+    onScriptExecution: async (block, { source }) => {
+      const sql = block as SQLExecutionContext;
+      const found = source
+        ? [await sql.getStatementAtPosition(source)]
+        : await sql.getExecutableStatements();
+      ran.push(found.map((statement) => statement?.text.replace(/^--.*\n/, "")));
+    },
+  });
+  editor.current!.backend!.setSelection(new monaco.Selection(...from, ...to));
+  await editor.current!.run({});
+  await editor.current!.run({ atCaret: true });
+  expect(ran).toEqual([expected, [atCaret]]);
+  await end();
+});
+
 it("runs everything after all of something was replaced, or the lines that were selected", async () => {
   const state = createNotebook("SELECT 1;\nSELECT 2;\nSELECT 3;");
   const ran: string[] = [];

@@ -140,13 +140,17 @@ export class SQLExecutionContext extends ExecutionContext {
     return this.take(statementsToRun(this.statements, this.selection));
   }
 
-  /** The statement that is meant at a position of the block. */
+  /** The statement that is meant at a position of the block: of what is selected, if there is any. */
   async getStatementAtPosition(position: IPosition): Promise<StatementText | undefined> {
     const offset = this.getOffsetAt(position);
     const start = this.getOffsetAt({ ...position, column: 1 });
     const length = this.getOffsetAt({ ...position, column: Number.MAX_SAFE_INTEGER }) - start;
     await this.splittingDone();
-    const chosen = statementAtCaret(this.statements, offset, { start, length });
+    const atCaret = statementAtCaret(this.statements, offset, { start, length });
+    const selected = this.selection ? statementsToRun(this.statements, this.selection) : [];
+    // Behind a comment that is selected, too, the caret is at the next one.
+    const isSelected = selected.some(({ index }) => index === atCaret?.index);
+    const chosen = isSelected ? atCaret : (selected.at(-1) ?? atCaret);
     return this.take(chosen ? [chosen] : []).at(0);
   }
 

@@ -25,7 +25,7 @@ it.each([
   ["what a selection touches", [3, 10], ["SELECT 1", "SELECT 2"]],
   ["not what ends where the selection begins", [9, 3], ["SELECT 2"]],
   ["not what only begins where the selection ends", [0, 10], ["SELECT 1"]],
-  ["everything without a selection", [12, 0], ["SELECT 1", "SELECT 2", "SELECT 3", "SELECT 4"]],
+  ["nothing when no more than blanks are selected", [9, 0], []],
 ])("runs %s", (_, selection, expected) => {
   const span = selection && { start: selection[0], length: selection[1] };
   expect(statementsToRun(statements, span).map(textOf)).toEqual(expected);

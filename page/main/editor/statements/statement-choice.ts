@@ -21,7 +21,7 @@ export function statementsToRun(
   selection?: Span,
 ): ChosenStatement[] {
   const runnable = placesOf(statements).filter(({ isRunnable }) => isRunnable);
-  if (!selection?.length) return runnable;
+  if (!selection) return runnable;
   const selectionEnd = selection.start + selection.length;
   // A comment behind a statement, and the line break, are before the next one, but say nothing of it.
   return runnable.filter(
