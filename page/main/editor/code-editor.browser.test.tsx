@@ -942,20 +942,21 @@ it("formats a text also when the caret has moved meanwhile, and says that it doe
   answers[2]({ result: "a, b\n".repeat(1000) });
   await expect.poll(() => backend!.getPosition()).toEqual({ lineNumber: 500, column: 4 });
 
-  // What comes next on a blank line would else go on in the comment before it.
-  state.model.setValue("a; -- a\n\n\nb;");
-  backend!.setPosition({ lineNumber: 3, column: 1 });
-  await format();
-  await expect.poll(() => answers).toHaveLength(4);
-  answers[3]({ result: "a; -- a\n\nb;" });
-  await expect.poll(() => backend!.getPosition()).toEqual({ lineNumber: 2, column: 1 });
-  state.model.setValue("a; -- a\n  ");
-  backend!.setPosition({ lineNumber: 2, column: 1 });
-  await format();
-  await expect.poll(() => answers).toHaveLength(5);
-  answers[4]({ result: "a; -- a\n" });
-  await expect.poll(() => state.model.getValue()).toBe("a; -- a\n");
-  expect(backend!.getPosition()).toEqual({ lineNumber: 2, column: 1 });
+  // What comes next on a blank line or before a name would else go on in the comment before it.
+  for (const [text, line, result, column] of [
+    ["a; -- a\n\n\nb;", 3, "a; -- a\n\nb;", 1],
+    ["a; -- a\n  ", 2, "a; -- a\n", 1],
+    ["a -- a\n`b`", 2, "a -- a\n    `b`", 5],
+  ] as const) {
+    state.model.setValue(text);
+    backend!.setPosition({ lineNumber: line, column: 1 });
+    const { length } = answers;
+    await format();
+    await expect.poll(() => answers).toHaveLength(length + 1);
+    answers[length]({ result });
+    await expect.poll(() => state.model.getValue()).toBe(result);
+    expect(backend!.getPosition()).toEqual({ lineNumber: 2, column });
+  }
   send.mockRestore();
   setUi(formerUi);
   stopTelling();

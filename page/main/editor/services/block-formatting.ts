@@ -78,7 +78,8 @@ function placeInFormatted(code: string, offset: number, formatted: string): numb
   // On a blank line, before a word and at the end, it stays there.
   const isOnBlankLine = /\n[ \t]*$/.test(before) && /^[ \t]*(?:\n|$)/.test(behind);
   if (isOnBlankLine && /^\n(?:\n|$)/.test(formatted.slice(place))) return place + 1;
-  while (!isGap(behind[0]) && isGap(formatted[place])) place++;
+  const isBeforeWord = /^\S/.test(behind);
+  while (isBeforeWord && isGap(formatted[place]) && formatted[place] !== behind[0]) place++;
   return place;
 }
 
