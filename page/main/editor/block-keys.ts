@@ -37,19 +37,21 @@ export class BlockKeys {
     component.setSelections([...(component.getSelections() ?? []), ...carets]);
   }
 
+  /** The caret. Behind marked lines it still counts to their block. */
+  get caret(): IPosition | undefined {
+    const selection = this.component.getSelection();
+    return selection ? this.withinBlock(selection).getPosition() : undefined;
+  }
+
   /**
    * Lets marked lines end in their own block before they are changed, so that what is typed next belongs
    * there, too. An empty line that is deleted goes itself, with its block if that has no other.
    */
   keepBorders(isDeleted = false): void {
     const { component } = this;
-    const model = component.getModel()!;
     const selections = component.getSelections() ?? [];
     const kept = selections.map((selection) => {
-      const end = this.contexts()?.contextFromPosition(selection.getEndPosition());
-      const isEverything = model.getFullModelRange().equalsRange(selection);
-      if (end?.startLine !== selection.endLineNumber || isEverything) return selection;
-      const own = withoutNextLine(selection, model);
+      const own = this.withinBlock(selection);
       return isDeleted && own.isEmpty() ? selection : own;
     });
     if (kept.some((selection, index) => selection !== selections[index]))
@@ -86,6 +88,15 @@ export class BlockKeys {
     if (isThere && !next) return;
     component.setPosition(border);
     component.revealPosition(border);
+  }
+
+  private withinBlock(selection: Selection): Selection {
+    const model = this.component.getModel()!;
+    const end = this.contexts()?.contextFromPosition(selection.getEndPosition());
+    const isEverything = model.getFullModelRange().equalsRange(selection);
+    return end?.startLine === selection.endLineNumber && !isEverything
+      ? withoutNextLine(selection, model)
+      : selection;
   }
 
   private blockBorderAt(

@@ -78,6 +78,8 @@ it("runs, deletes or writes over a line that is marked whole, and nothing of the
   // As three clicks do.
   const mark = () => editor.current!.backend!.setSelection(new monaco.Range(2, 1, 3, 1));
   mark();
+  // Formatting and the menus go by it.
+  expect(state.model.executionContexts!.cursorPosition).toMatchObject({ lineNumber: 2 });
   await editor.current!.run({});
   await editor.current!.run({ atCaret: true });
   expect(run.mock.calls.map(([{ code }, { source }]) => [code, source])).toEqual([

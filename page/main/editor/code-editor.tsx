@@ -148,7 +148,7 @@ export class CodeEditor extends ComponentBase<CodeEditorProperties> {
   }
 
   get currentBlock(): ExecutionContext | undefined {
-    return this.contexts?.contextFromPosition(this.backend?.getPosition());
+    return this.contexts?.contextFromPosition(this.keys?.caret);
   }
 
   override componentDidMount(): void {
@@ -552,7 +552,7 @@ export class CodeEditor extends ComponentBase<CodeEditorProperties> {
   };
 
   private readonly handleCaretMove = ({ position }: editor.ICursorPositionChangedEvent): void => {
-    if (this.contexts) this.contexts.cursorPosition = position;
+    if (this.contexts) this.contexts.cursorPosition = this.keys?.caret ?? position;
     this.followLanguage();
     void requisitions.execute("editorCaretMoved", position);
   };
@@ -565,7 +565,6 @@ export class CodeEditor extends ComponentBase<CodeEditorProperties> {
   private readonly actionTarget: ActionTarget = {
     run: this.run,
     switchLanguage: async (language) => {
-      this.keys?.keepBorders();
       const { currentBlock: block } = this;
       if (block && (await this.canClose([block]))) await this.switchCurrentLanguage(language);
     },
