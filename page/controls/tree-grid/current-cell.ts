@@ -3,7 +3,7 @@ import { KeyboardKeys, SelectionType } from "../../base";
 import { announce } from "../announce";
 import { copyCells, isCommandKey, listenToCopying, pressCell, takeSelectAll } from "./cells";
 import { HeaderKeys } from "./header-keys";
-import { internalsOf, positionOf } from "./internals";
+import { internalsOf, positionOf, type RowReader } from "./internals";
 import type { TreeGridOptions } from "./options";
 import type { RowFinder } from "./row-finder";
 import { editableParts } from "./wheel";
@@ -12,6 +12,13 @@ import { editableParts } from "./wheel";
 export interface CellPlace {
   row: number;
   column: number;
+}
+
+interface GridSize {
+  rows: number;
+  columns: number;
+  /** Rows. */
+  page: number;
 }
 
 /** Where a key leads from a cell. Nothing when the key means nothing here. */
@@ -23,7 +30,7 @@ function nextCell(
     shiftKey,
   }: Pick<KeyboardEvent, "key" | "ctrlKey" | "metaKey" | "shiftKey">,
   { row, column }: CellPlace,
-  { rows, columns, page }: { rows: number; columns: number; page: number },
+  { rows, columns, page }: GridSize,
 ): CellPlace | undefined {
   if (key === KeyboardKeys.Tab) {
     // From the end of a row to the next one, and out of the grid behind the last cell.
@@ -54,10 +61,13 @@ function nextCell(
 
 /** The cell that keys act on. With the focus on it, the grid is one stop of the Tab key. */
 export class CurrentCell {
-  /** By its row, which sorting moves. None when that is gone: what is typed next is not meant for another one. */
+  /** By its row, which sorting moves. */
   private current?: { row: RowComponent; column: number };
-  /** Where the row was that is gone. */
-  private gone: CellPlace = { row: 0, column: 0 };
+  /**
+   * Without a current cell: above which row the keys are, since their own is gone. What is typed there is meant for
+   * no other one, and arrows lead to those beside it.
+   */
+  private gap?: CellPlace;
   /** After Escape, the next Tab leads out of the cells. */
   private isLeaving = false;
   /** The rows' scroll area: the Tab stop while no cell is current. */
@@ -139,6 +149,21 @@ export class CurrentCell {
     this.moveAlone(this.place!);
   }
 
+  /** Behind the last row, too, where nothing can be typed over. */
+  goBelow(cell: CellComponent): void {
+    this.remember(cell);
+    const { column, row } = this.place!;
+    const below = { row: row + 1, column };
+    if (below.row < this.rows.count) this.moveAlone(below);
+    else this.leaveTo(below);
+  }
+
+  private leaveTo(gap: CellPlace): void {
+    this.current = undefined;
+    this.gap = gap;
+    this.focus();
+  }
+
   /** With its row as the only one selected, as by a click. */
   private moveAlone(place: CellPlace): void {
     const { selectionType = SelectionType.None } = this.options();
@@ -174,13 +199,13 @@ export class CurrentCell {
 
   /** Drawing anew takes the focused element away, and with it all further keys. */
   keepFocus(draw: () => void): void {
-    const { area } = this;
+    const { area, key, place } = this;
     const hadFocus = area.contains(document.activeElement);
-    const { key } = this;
+    const former = internalsOf(this.grid).rowManager.getDisplayRows();
     const isSelected = this.cell?.getRow().isSelected();
     draw();
     const hasMoved = key !== undefined && key !== this.key;
-    if (hasMoved) this.follow(key);
+    if (hasMoved) this.follow(former, place!);
     if (isSelected) this.cell?.getRow().select();
     if (hadFocus && (hasMoved || !area.contains(document.activeElement))) this.focus();
   }
@@ -190,11 +215,15 @@ export class CurrentCell {
     return data && this.options().rowKey?.(data);
   }
 
-  private follow(key: string): void {
-    const { column } = this.current!;
-    const [row] = this.rows.find((data) => this.options().rowKey!(data) === key, 1);
-    if (!row) this.gone = this.place!;
-    this.current = row && { row, column };
+  /** To where the row is now, or into the gap that it has left below the nearest one above. */
+  private follow(former: readonly RowReader[], { column, row }: CellPlace): void {
+    const keyOf = (each: RowReader) => this.options().rowKey!(each.getData());
+    const rows = internalsOf(this.grid).rowManager.getDisplayRows();
+    const places = new Map(rows.map((each, index) => [keyOf(each), index]));
+    const found = former.slice(0, row + 1).findLastIndex((each) => places.has(keyOf(each)));
+    const place = found < 0 ? -1 : places.get(keyOf(former[found]))!;
+    this.current = found === row ? { row: this.rows.at(place + 1)!, column } : undefined;
+    this.gap = { row: place + 1, column };
   }
 
   private get columns(): ColumnComponent[] {
@@ -205,11 +234,19 @@ export class CurrentCell {
     return this.current && { row: positionOf(this.current.row) - 1, column: this.current.column };
   }
 
-  /** Where arrows begin without a current cell: where it was, as far as that is in view. */
-  private get start(): CellPlace {
+  /** Where keys lead that find no current cell: from the gap, if that is in view, or else to the first row there. */
+  private nextWithoutCell(event: KeyboardEvent, size: GridSize): CellPlace | undefined {
     const rows = this.grid.getRows("visible").map((row) => positionOf(row) - 1);
-    const { column, row } = this.gone;
-    return { row: Math.min(Math.max(row, rows[0] ?? 0), rows.at(-1) ?? 0), column };
+    const [first = 0, last = first] = [rows[0], rows.at(-1)];
+    const { gap } = this;
+    if (!gap || gap.row < first || gap.row > last + 1) {
+      return event.key.startsWith("Arrow") ? { row: first, column: 0 } : undefined;
+    }
+    // As if its row was still there.
+    const next = nextCell(event, gap, { ...size, rows: size.rows + 1 });
+    if (!next) return undefined;
+    const row = next.row > gap.row ? next.row - 1 : next.row;
+    return { row: Math.min(row, size.rows - 1), column: next.column };
   }
 
   /** The cell that scrolling has taken out of view, while the rows have its focus. */
@@ -289,8 +326,8 @@ export class CurrentCell {
     };
     const { place } = this;
     const isOut = key === KeyboardKeys.Tab && this.isLeaving;
-    const next = isOut ? undefined : place ? nextCell(event, place, size) : this.start;
-    if (!next || size.rows === 0 || (!place && !key.startsWith("Arrow"))) {
+    const next = place ? nextCell(event, place, size) : this.nextWithoutCell(event, size);
+    if (!next || isOut || size.rows === 0) {
       // The headers come before the cells.
       const isBack = key === KeyboardKeys.Tab && shiftKey && place;
       if (isBack && this.enterHeader()) event.preventDefault();

@@ -308,6 +308,11 @@ export class TreeGrid extends ComponentBase<TreeGridProperties> {
     this.ready?.currentCell?.goTo(cell);
   }
 
+  /** Leads the keys a row down. Below the last one, no cell has them. */
+  goBelow(cell: CellComponent): void {
+    this.ready?.currentCell?.goBelow(cell);
+  }
+
   async addRow(data: RowData): Promise<void> {
     this.ready?.loading.addNow(data);
   }

@@ -225,6 +225,23 @@ it.each(engines)("%s tells the numbers that it gave to new rows", async (name, g
   ]);
 });
 
+it.each(engines)("%s tells the keys that it made for new rows", async (name, get) => {
+  const connection = get();
+  const made = name === "a server" ? "uuid()" : "lower(hex(randomblob(8)))";
+  await connection.backend.execute(
+    `CREATE TABLE made (shop INT DEFAULT 7, id VARCHAR(36) DEFAULT (${made}), a INT, PRIMARY KEY (shop, id))`,
+  );
+  const set = await shown(connection, "made", "shop", "id");
+  const byDefault = { shop: defaultCellValue, id: defaultCellValue };
+  const { taken } = await applyEdits(
+    connection,
+    [1, 2].reduce<Shown>((latest, a) => add(latest, `+${a}`, { ...byDefault, a }), set),
+  );
+  const { rows } = await shown(connection, "made");
+  expect(rows).toHaveLength(2);
+  for (const [shop, id, a] of rows) expect(taken!.get(`+${a}`)).toEqual({ shop, id, a });
+});
+
 it.each(engines)("%s tells what a trigger made of a changed row", async (name, get) => {
   const connection = get();
   const { backend } = connection;

@@ -8,13 +8,14 @@ import {
   pluralize,
   quoteIdentifier,
   sqliteTextLiteral,
+  textLiteral,
 } from "../../base";
 import { type ColumnInfo, convertRowsToObjects, type RowRecord } from "../../controls";
 import { kindOf } from "../../controls/column-kinds";
 import type { ShellInterfaceSqlEditor } from "../../messaging";
 import type { ConnectionEntryImpl } from "../connections/tree/connection-entry";
 import { type EditedSet, type EditStatement, editStatements, placeAfter } from "./edit-statements";
-import type { Refusal, RowChange } from "./editing-info";
+import { noEdits, type Refusal, type RowChange } from "./editing-info";
 import { areEqualValues } from "./grid/typed-values";
 import type { RowId } from "./row-id";
 import { type Dialect, whereClause } from "./statements";
@@ -64,11 +65,12 @@ const leadsNowhere = /foreign key mismatch|no such table/;
 
 async function applyAll(
   connection: Connection,
-  set: EditedSet,
+  edited: EditedSet,
   isInTransaction: boolean,
 ): Promise<CommitResult> {
   const { backend, details } = connection;
-  const dialect = await readDialect(connection, set);
+  const dialect = await readDialect(connection, edited);
+  const set = await withKeys(backend, edited, dialect);
   const statements = editStatements(set, dialect);
   if (isInTransaction) await backend.execute("SAVEPOINT applied_edits");
   else if (details.dbType === DBType.Ostra) await backend.startTransaction();
@@ -167,32 +169,80 @@ export async function readEditStatements(
   return editStatements(set, await readDialect(connection, set));
 }
 
+/** New rows with the keys that the table would make for them: afterwards, nobody could tell which row is which. */
+async function withKeys(
+  backend: ShellInterfaceSqlEditor,
+  set: EditedSet,
+  { dbType, defaults }: Dialect,
+): Promise<EditedSet> {
+  const none = dbType === DBType.Sqlite ? "NULL" : undefined;
+  const all = [...(set.editing?.rowChanges ?? [])].map(async ([id, change]) => {
+    const keys = madeKeys(set, change).filter(({ title }) => defaults?.get(title) ?? none);
+    if (keys.length === 0) return [id, change] as const;
+    const sql = `SELECT ${keys.map(({ title }) => `(${defaults?.get(title) ?? none})`)}`;
+    // What names other columns is left to the table.
+    const rows = await readRows<unknown[]>(backend, sql).catch(() => []);
+    const made = convertRowsToObjects(keys, rows).flatMap((record) =>
+      keys.map(({ field, title }) => [title, record[field]] as const),
+    );
+    return [id, { ...change, changes: new Map([...change.changes, ...made]) }] as const;
+  });
+  return {
+    ...set,
+    editing: { ...noEdits, ...set.editing, rowChanges: new Map(await Promise.all(all)) },
+  };
+}
+
+/** Numbers are told when the row is there. */
+const madeKeys = ({ columns }: EditedSet, { added, changes }: RowChange) =>
+  columns.filter(
+    ({ autoIncrement, inPK, title }) =>
+      added && inPK && !autoIncrement && isDefaultCellValue(changes.get(title)),
+  );
+
 async function readDialect(
   { backend, details: { dbType } }: Connection,
-  { editing, fullTableName }: EditedSet,
+  set: EditedSet,
 ): Promise<Dialect> {
+  const { editing, fullTableName, origin } = set;
   // Statements without a session come to nothing silently.
   if (!backend.hasSession) throw new Error("The connection is closed.");
   const upperCaseKeywords = Settings.get("dbEditor.upperCaseKeywords", true);
+  const rowChanges = [...(editing?.rowChanges.values() ?? [])];
+  const makesKeys = rowChanges.some((change) => madeKeys(set, change).length > 0);
+  const [table, inSchema] = tableNameParts(fullTableName).reverse();
   if (dbType === DBType.Ostra) {
     const sql = "SELECT @@sql_mode, DATABASE()";
     const [[sqlMode, currentSchema]] = await readRows<[string, string]>(backend, sql);
-    return { dbType, upperCaseKeywords, sqlMode, currentSchema };
+    const dialect = { dbType, upperCaseKeywords, sqlMode, currentSchema };
+    if (!makesKeys) return dialect;
+    const schema = inSchema ?? origin.schema ?? currentSchema;
+    const rows = await readRows<[string, string, number]>(backend, defaultsOfServer, [
+      schema,
+      table,
+    ]);
+    const defaults = rows.map(([name, text, isExpression]) => {
+      return [name, isExpression ? text : textLiteral(text, sqlMode)] as const;
+    });
+    return { ...dialect, defaults: new Map(defaults) };
   }
-  const rowChanges = [...(editing?.rowChanges.values() ?? [])];
   const setsDefault = rowChanges.some(
     ({ added, changes }) => !added && [...changes.values()].includes(defaultCellValue),
   );
-  if (!setsDefault) return { dbType, upperCaseKeywords };
+  if (!setsDefault && !makesKeys) return { dbType, upperCaseKeywords };
   // The catalogue lists defaults as values; a statement needs the expressions.
   const sql = "SELECT name, dflt_value FROM pragma_table_xinfo(?, ?)";
-  const [table, schema = null] = tableNameParts(fullTableName).reverse();
-  const rows = await readRows<[string, string]>(backend, sql, [table, schema]);
+  const rows = await readRows<[string, string]>(backend, sql, [table, inSchema ?? null]);
   const defaults = new Map(
     rows.map(([name, text]) => [name, asExpression(text)] as [string, string]),
   );
   return { dbType, upperCaseKeywords, defaults };
 }
+
+const defaultsOfServer =
+  "SELECT COLUMN_NAME, COLUMN_DEFAULT, EXTRA LIKE '%DEFAULT_GENERATED%' " +
+  "FROM information_schema.COLUMNS " +
+  "WHERE TABLE_SCHEMA = ? AND TABLE_NAME = ? AND COLUMN_DEFAULT IS NOT NULL";
 
 async function changeRow(
   backend: ShellInterfaceSqlEditor,

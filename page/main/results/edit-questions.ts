@@ -24,6 +24,8 @@ let lastCommit = new AbortController();
 export async function commitEdits(set: ResultSet, handlers: EditHandlers): Promise<boolean> {
   if (set.endCellEdit?.(true) === false) return false;
   const { editing } = set;
+  // The key was pressed twice.
+  if (editing && editing === set.applying) return false;
   if (set.isCommitting || set.isOutdated) return refuse();
   if (!editing) return true;
   lastCommit.abort();

@@ -47,7 +47,7 @@ export class EditedRows {
   private applied: readonly Applied[] = [];
   /** The rows that the user has changed or added, by title. */
   private readonly kept = new Map<RowId, RowRecord>();
-  private newRowCount = 0;
+  private idCount = 0;
 
   constructor(private readonly result: EditedResult) {}
 
@@ -104,8 +104,7 @@ export class EditedRows {
   /** Begins a row. */
   add(): { row: RowRecord; change: Change } {
     const { columns } = this.result;
-    // No key looks like this.
-    const id = `\x02${this.newRowCount++}`;
+    const id = this.newId();
     const row = this.known(id, newRow(columns));
     const changes = new Map(columns.map(({ title }) => [title, defaultCellValue]));
     const rowIndex = Number.MAX_SAFE_INTEGER;
@@ -148,7 +147,12 @@ export class EditedRows {
       );
       const changes = new Map([...change.changes, ...values]);
       applied.set(former, { ...change, changes });
-      if (change.deleted) continue;
+      const data = shown.get(former);
+      if (change.deleted) {
+        // Another row can have got its key.
+        if (data) this.known(this.newId(), data);
+        continue;
+      }
       const row = { ...latest.row };
       for (const [title, value] of changes) {
         // What stands there by default has not been read yet.
@@ -165,7 +169,6 @@ export class EditedRows {
         ),
       );
       if (later.size > 0) left.set(id, { ...latest, row, changes: later, added: false });
-      const data = shown.get(former);
       const settled = values.filter(([title]) => !later.has(title));
       if (data) this.known(id, Object.assign(data, this.written({}, settled)));
     }
@@ -222,6 +225,11 @@ export class EditedRows {
   forgetPlaces(): void {
     this.places = undefined;
     this.kept.clear();
+  }
+
+  /** No key looks like it. */
+  private newId(): RowId {
+    return `\x02${this.idCount++}`;
   }
 
   private get pending(): RowChanges {

@@ -105,6 +105,8 @@ export class ResultSet {
   isOutdated = false;
   /** Its rows lay in a file, and may be those of another connection. */
   isFromFile = false;
+  /** Resolves when the rows are there that are read again after applying. */
+  reading?: Promise<void>;
   /** How far each click on a page button leads, the first of them under way. */
   pageTurns: readonly number[] = [];
   /** Of the last commit, until the next edit. */

@@ -495,7 +495,7 @@ it("takes the first letter from an input method, and goes on in the same field",
   await userEvent.keyboard("n{ArrowDown}b{Enter}");
   await expect.poll(texts).toEqual(["row 1", "한글 1", "ét", "án", "b"]);
 
-  await userEvent.keyboard("{ArrowUp}{ArrowUp}{Enter}");
+  await userEvent.keyboard("{ArrowUp}{ArrowUp}{ArrowUp}{Enter}");
   await compose("é");
   await cdp().send("Input.insertText", { text: "é" });
   await userEvent.keyboard("s{ArrowDown}c{Enter}");
@@ -622,11 +622,11 @@ it("types into a cell that was scrolled out of view, and keeps a text there that
   expect([set.rows[0][0], area.scrollTop]).toEqual([12, 0]);
 });
 
-it("stays in the last row by an arrow key, and leads behind its last value to new rows by Tab", async () => {
+it("types nothing over the last row below it, and leads behind its last value to new rows by Tab", async () => {
   await cell("row 5").click();
-  await userEvent.keyboard("a{ArrowDown}");
+  await userEvent.keyboard("a{ArrowDown}b{ArrowUp}");
   await expect.element(cell("a")).toHaveFocus();
-  await userEvent.keyboard("{ArrowRight}{ArrowRight}8{Shift>}:{/Shift}15{Tab}");
+  await userEvent.keyboard("a{Enter}b{ArrowRight}{ArrowRight}8{Shift>}:{/Shift}15{Tab}");
   await expect.element(button("Add New Row")).toHaveFocus();
   expect(set.rows[4]).toMatchObject({ 1: "a", 3: "08:15" });
 });
@@ -716,7 +716,7 @@ it("leaves new rows last when they are applied, until the user sorts again", asy
   const added = [...set.editing!.rowChanges.keys()];
   const numbers = new Map(added.map((id, index) => [id, { id: 6 + index }]));
   onCommitChanges.mockResolvedValueOnce({ affectedRows: 3, taken: numbers });
-  await userEvent.keyboard("{Control>}{Enter}{/Control}");
+  await userEvent.keyboard("{ArrowUp}{Control>}{Enter}{/Control}");
   await expect.element(page.getByText("3 rows updated")).toBeVisible();
   // The server has an order of its own.
   const read = (await set.readPackets()).flat().reverse();
@@ -772,7 +772,7 @@ it("keeps what is typed into new rows while they are applied", async () => {
     await button("Add New Row").click();
     await userEvent.keyboard(`{Tab}${name}{Enter}`);
   }
-  await userEvent.keyboard("{Control>}{Enter}{/Control}more{Enter}");
+  await userEvent.keyboard("{Control>}{Enter}{/Control}{ArrowUp}more{Enter}");
   const added = [...set.applying!.rowChanges.keys()];
   const numbers = new Map(added.map((id, index) => [id, { id: 6 + index }]));
   resolve({ affectedRows: 2, taken: numbers });
@@ -798,7 +798,7 @@ it.each([
 
   set.add({ rows: (await set.readPackets()).flat(), executionInfo: { text: "OK" } }, true);
   await expect.poll(texts).toEqual(["row 1", "row 2", "row 3", "row 4", "last", "next"]);
-  await userEvent.keyboard("{Backspace}last{Enter}{Control>}{Enter}{/Control}");
+  await userEvent.keyboard("{ArrowUp}{Backspace}last{Enter}{Control>}{Enter}{/Control}");
   const added = [...committed!.rowChanges.values()].map(({ changes }) => changes.get("name"));
   expect(added).toEqual(["last"]);
 });
@@ -1111,6 +1111,17 @@ it("goes to another page only after the changes are applied or given up", async 
   await expect.element(cell("new")).toBeVisible();
   await answer("Commit");
   await expect.poll(() => onResultPageChange.mock.calls).toEqual([[set, 1]]);
+});
+
+it("turns the page also when the rows are still on their way again after applying", async () => {
+  const { promise, resolve } = Promise.withResolvers<void>();
+  onResultPageChange.mockReturnValueOnce(promise);
+  await type("row 2", "new{Control>}{Enter}{/Control}");
+  await expect.poll(() => onResultPageChange.mock.calls).toEqual([[set, 0]]);
+  await button("Next Page").click();
+  expect(onResultPageChange).toHaveBeenCalledOnce();
+  resolve();
+  await expect.poll(() => onResultPageChange.mock.lastCall).toEqual([set, 1]);
 });
 
 it("turns a page for each of several quick clicks, but none behind one that was stopped", async () => {

@@ -287,6 +287,7 @@ export class ResultTabView extends Component<ResultTabViewProperties, ResultTabV
   private async showPage(set: ResultSet, page: number): Promise<void> {
     const isOther = page !== set.currentPage;
     if (!(await confirmCommitOrRollback(set, this.props))) return;
+    await set.reading;
     set.affectedRows = undefined;
     set.edited.forgetPlaces();
     if (isOther) set.topRowIndex = 1;
@@ -305,7 +306,9 @@ export class ResultTabView extends Component<ResultTabViewProperties, ResultTabV
     if (set.endCellEdit?.(true) === false || !set.editing) return;
     if (!(await commitEdits(set, this.props))) return;
     // What the server made of the values may look different.
-    if (set.origin.repeatable) await this.props.onResultPageChange(set, set.currentPage);
+    if (!set.origin.repeatable) return;
+    set.reading = this.props.onResultPageChange(set, set.currentPage);
+    await set.reading;
   }
 
   private async cancelEditingAndRollbackChanges(set: ResultSet): Promise<void> {

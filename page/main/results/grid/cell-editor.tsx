@@ -35,6 +35,8 @@ export interface EditedCells {
   canEdit(cell: CellComponent): boolean;
   /** Brings a cell into view and gives it the focus. */
   goTo(cell: CellComponent): void;
+  /** Leads a row down, where what was typed cannot be typed over. */
+  goBelow(cell: CellComponent): void;
   onStart(): void;
   onEnd(edit: EndedEdit): void;
 }
@@ -345,10 +347,10 @@ export class CellEditor {
     if (edit.isWritten && (ctrlKey || metaKey) && /^[ayz]$/i.test(key)) event.stopPropagation();
     edit.isEntered ||= /^(Home|End|F2)$/.test(key);
     const isForText = edit.isWritten && !edit.isEntered && key.startsWith("Arrow");
+    const isDown = isForText && key === "ArrowDown" && !ctrlKey && !metaKey;
     if (key === "Escape") this.end(false);
-    else if (key === "Enter" && !shiftKey) {
-      const below = edit.cell.getRow().getNextRow();
-      if (this.end(true, true) && below) this.cells.goTo(below.getCell(edit.cell.getField()));
+    else if ((key === "Enter" || isDown) && !shiftKey) {
+      if (this.end(true, key === "Enter")) this.cells.goBelow(edit.cell);
     } else if (key !== "Tab" && !isForText) return;
     // Once the text is taken, the key leads on from the cell as from any other, and perhaps out of the grid.
     else if (this.end(true) && (isForText || !this.writeNext(edit.cell, shiftKey))) return;

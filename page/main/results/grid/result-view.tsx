@@ -97,6 +97,7 @@ export class ResultView extends Component<ResultViewProperties> {
         : areEqualValues(value, cell.getValue()),
     canEdit: (cell) => this.canEdit(cell),
     goTo: (cell) => this.gridRef.current!.goTo(cell),
+    goBelow: (cell) => this.gridRef.current!.goBelow(cell),
     onStart: () => this.set.editing || this.set.edit(),
     onEnd: ({ accepted, cell, previous }) => {
       if (accepted) {
