@@ -45,14 +45,17 @@ export class BlockKeys {
 
   /**
    * Lets marked lines end in their own block before they are changed, so that what is typed next belongs
-   * there, too. An empty line that is deleted goes itself, with its block if that has no other.
+   * there, too. An empty line that is deleted goes itself, with its block if that has no other, and so do
+   * several whole blocks.
    */
   keepBorders(isDeleted = false): void {
     const { component } = this;
     const selections = component.getSelections() ?? [];
     const kept = selections.map((selection) => {
       const own = this.withinBlock(selection);
-      return isDeleted && own.isEmpty() ? selection : own;
+      const first = this.blockBorderAt(own.getStartPosition(), "left");
+      const isSeveral = first !== undefined && first.endLine < own.endLineNumber;
+      return isDeleted && (own.isEmpty() || isSeveral) ? selection : own;
     });
     if (kept.some((selection, index) => selection !== selections[index]))
       component.setSelections(kept);

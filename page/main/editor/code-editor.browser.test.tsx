@@ -105,8 +105,13 @@ it("runs, deletes or writes over a line that is marked whole, and nothing of the
   mark();
   await userEvent.keyboard("{Delete}");
   expect(codes(state)).toEqual(["ostra: a;", "javascript: \nc()"]);
-  // Of everything, no empty block is left behind.
+  // Of several blocks, as of everything, no empty one is left behind.
   editor.current!.prepareNextExecutionBlock(1);
+  await userEvent.keyboard("d");
+  editor.current!.backend!.setSelection(new monaco.Range(1, 1, 4, 1));
+  await userEvent.keyboard("{Delete}");
+  expect(codes(state)).toEqual(["javascript: d"]);
+  editor.current!.prepareNextExecutionBlock(0);
   editor.current!.backend!.setSelection(state.model.getFullModelRange());
   await userEvent.keyboard("{Delete}");
   expect(codes(state)).toEqual(["javascript: "]);
