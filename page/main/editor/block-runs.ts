@@ -72,13 +72,19 @@ export async function runBlock(host: RunHost, options: EditorExecutionOptions): 
   const block = options.context ?? (atCaret && divideTyped(host, atCaret)) ?? atCaret;
   if (!contexts || !block || block.loadingState !== LoadingState.Idle) return;
   const request = requestOf(host, block, options);
+  const notRun = (reason: string) => {
+    const content = `Not run, since ${reason}`;
+    // Behind the rows of the last run, nobody would read it.
+    block.addText({ type: MessageType.Info, content, language: "ansi" }, { currentSet: 0 });
+  };
+  // One hardly sees that they are marked.
+  const isBlank = block instanceof SQLExecutionContext && block.isBlankSelected;
+  if (isBlank && !request.source) return notRun("only blanks are selected.");
   const version = model.getVersionId();
   if (callbacks.canClose && !(await callbacks.canClose(block))) return;
   if (model.getVersionId() !== version) {
     // Typed while the changes of its result were applied.
-    const content = "Not run, since the text is another one by now. Run it again if it is meant.";
-    block.addText({ type: MessageType.Info, content, language: "ansi" });
-    return;
+    return notRun("the text is another one by now. Run it again if it is meant.");
   }
   // The result that one comes from makes way for the next one.
   host.leaveResult();

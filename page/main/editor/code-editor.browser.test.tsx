@@ -277,7 +277,7 @@ it("runs what was selected when the key was pressed", async () => {
 });
 
 it.each<[marked: string, from: [number, number], to: [number, number], string[], string]>([
-  ["a blank line", [2, 1], [3, 1], [], "SELECT 2"],
+  ["a blank line, of which it tells", [2, 1], [3, 1], [], "SELECT 2"],
   ["a line and the comment below it", [3, 1], [5, 1], ["SELECT 2"], "SELECT 2"],
   ["a line from its end up to that of the first", [3, 10], [1, 10], ["SELECT 2"], "SELECT 2"],
   ["the last line, and the break before it", [5, 10], [4, 8], ["SELECT 3"], "SELECT 3"],
@@ -296,7 +296,11 @@ it.each<[marked: string, from: [number, number], to: [number, number], string[],
   editor.current!.backend!.setSelection(new monaco.Selection(...from, ...to));
   await editor.current!.run({});
   await editor.current!.run({ atCaret: true });
-  expect(ran).toEqual([expected, [atCaret]]);
+  expect(ran.flat()).toEqual([...expected, atCaret]);
+  const told = state.model.executionContexts!.last.presentation.data.output;
+  expect(told.map(({ content }) => content)).toEqual(
+    expected.length > 0 ? [] : ["Not run, since only blanks are selected."],
+  );
   await end();
 });
 

@@ -134,6 +134,13 @@ export class SQLExecutionContext extends ExecutionContext {
     await this.live?.list.settled();
   }
 
+  /** Whether no more is selected than what lies between statements, without their comments. */
+  get isBlankSelected(): boolean {
+    const { selection, statements } = this;
+    if (!selection || statementsToRun(statements, selection).length > 0) return false;
+    return this.read(selection.start, selection.start + selection.length).trim() === "";
+  }
+
   /** Those to run: all, or what the selection touches. */
   async getExecutableStatements(): Promise<StatementText[]> {
     await this.splittingDone();
