@@ -953,20 +953,23 @@ it("formats a text also when the caret has moved meanwhile, and says that it doe
   answers[2]({ result: "a, b\n".repeat(1000) });
   await expect.poll(() => backend!.getPosition()).toEqual({ lineNumber: 500, column: 4 });
 
-  // What comes next on a blank line or before a name would else go on in the comment before it.
-  for (const [text, line, result, column] of [
-    ["a; -- a\n\n\nb;", 3, "a; -- a\n\nb;", 1],
-    ["a; -- a\n  ", 2, "a; -- a\n", 1],
-    ["a -- a\n`b`", 2, "a -- a\n    `b`", 5],
-  ] as const) {
+  // What comes next would else go on in the comment before the caret, or in the name.
+  for (const marked of [
+    ["a; -- a\n\n|\nb;", "a; -- a\n|\nb;"],
+    ["a; -- a\n|  ", "a; -- a\n|"],
+    ["a -- a\n|`b`", "a -- a\n    |`b`"],
+    ["a,`b`|\nc", "a, `b`| c"],
+  ]) {
+    const [text, result] = marked.map((each) => each.replace("|", ""));
+    const [before, after] = marked.map((each) => each.indexOf("|"));
     state.model.setValue(text);
-    backend!.setPosition({ lineNumber: line, column: 1 });
+    backend!.setPosition(state.model.getPositionAt(before));
     const { length } = answers;
     await format();
     await expect.poll(() => answers).toHaveLength(length + 1);
     answers[length]({ result });
     await expect.poll(() => state.model.getValue()).toBe(result);
-    expect(backend!.getPosition()).toEqual({ lineNumber: 2, column });
+    expect(state.model.getOffsetAt(backend!.getPosition()!)).toBe(after);
   }
   send.mockRestore();
   setUi(formerUi);

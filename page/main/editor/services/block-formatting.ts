@@ -75,6 +75,9 @@ function placeInFormatted(code: string, offset: number, formatted: string): numb
   let count = before.replace(/[ \n\t`]+/g, "").length;
   let place = 0;
   while (count > 0 && place < formatted.length) if (!isGap(formatted[place++])) count--;
+  // Behind a name is behind its quotes, too.
+  const isBehindName = /[\p{L}\d_$`]/u.test(before.slice(-1)) && behind[0] !== "`";
+  if (isBehindName && formatted[place] === "`") place++;
   // On a blank line, before a word and at the end, it stays there.
   const isOnBlankLine = /\n[ \t]*$/.test(before) && /^[ \t]*(?:\n|$)/.test(behind);
   if (isOnBlankLine && /^\n(?:\n|$)/.test(formatted.slice(place))) return place + 1;
