@@ -242,6 +242,21 @@ it.each(engines)("%s tells the keys that it made for new rows", async (name, get
   for (const [shop, id, a] of rows) expect(taken!.get(`+${a}`)).toEqual({ shop, id, a });
 });
 
+it("leaves the bytes and bits of a new row's key as its table makes them", async () => {
+  const { backend } = ostra;
+  await backend.execute(
+    "CREATE TABLE bytes (id VARBINARY(36) DEFAULT (uuid()), code BINARY(2) DEFAULT 'ab', " +
+      "bits BIT(8) DEFAULT b'101', PRIMARY KEY (id, code, bits))",
+  );
+  const set = await shown(ostra, "bytes", "id", "code", "bits");
+  const [id, code, bits] = Array(3).fill(defaultCellValue);
+  expect(await applyEdits(ostra, add(set, "+1", { id, code, bits }))).toMatchObject({
+    affectedRows: 1,
+  });
+  const stored = await backend.execute("SELECT LENGTH(id), code = 'ab', bits + 0 FROM bytes");
+  expect(stored?.rows).toEqual([[36, 1, 5]]);
+});
+
 it.each(engines)("%s tells what a trigger made of a changed row", async (name, get) => {
   const connection = get();
   const { backend } = connection;

@@ -217,11 +217,11 @@ async function readDialect(
     const dialect = { dbType, upperCaseKeywords, sqlMode, currentSchema };
     if (!makesKeys) return dialect;
     const schema = inSchema ?? origin.schema ?? currentSchema;
-    const rows = await readRows<[string, string, number]>(backend, defaultsOfServer, [
-      schema,
-      table,
-    ]);
-    const defaults = rows.map(([name, text, isExpression]) => {
+    type Default = [name: string, text: string, isExpression: number, isBytes: number];
+    const rows = await readRows<Default>(backend, defaultsOfServer, [schema, table]);
+    const defaults = rows.map(([name, text, isExpression, isBytes]) => {
+      // Bytes come as letters that stand for them, and a text would be taken for such.
+      if (isBytes) return [name, `CAST(${text} AS BINARY)`] as const;
       return [name, isExpression ? text : textLiteral(text, sqlMode)] as const;
     });
     return { ...dialect, defaults: new Map(defaults) };
@@ -239,10 +239,12 @@ async function readDialect(
   return { dbType, upperCaseKeywords, defaults };
 }
 
+/** Without constant bits and bytes, of which the catalogue does not tell the value. */
 const defaultsOfServer =
-  "SELECT COLUMN_NAME, COLUMN_DEFAULT, EXTRA LIKE '%DEFAULT_GENERATED%' " +
+  "SELECT COLUMN_NAME, COLUMN_DEFAULT, EXTRA LIKE '%DEFAULT_GENERATED%', DATA_TYPE LIKE '%binary' " +
   "FROM information_schema.COLUMNS " +
-  "WHERE TABLE_SCHEMA = ? AND TABLE_NAME = ? AND COLUMN_DEFAULT IS NOT NULL";
+  "WHERE TABLE_SCHEMA = ? AND TABLE_NAME = ? AND COLUMN_DEFAULT IS NOT NULL " +
+  "AND (EXTRA LIKE '%DEFAULT_GENERATED%' OR DATA_TYPE NOT IN ('bit', 'binary', 'varbinary'))";
 
 async function changeRow(
   backend: ShellInterfaceSqlEditor,
