@@ -153,15 +153,10 @@ export class CurrentCell {
   goBelow(cell: CellComponent): void {
     this.remember(cell);
     const { column, row } = this.place!;
-    const below = { row: row + 1, column };
-    if (below.row < this.rows.count) this.moveAlone(below);
-    else this.leaveTo(below);
-  }
-
-  private leaveTo(gap: CellPlace): void {
     this.current = undefined;
-    this.gap = gap;
-    this.focus();
+    this.gap = { row: row + 1, column };
+    this.moveAlone(this.gap);
+    if (!this.current) this.focus();
   }
 
   /** With its row as the only one selected, as by a click. */
@@ -246,7 +241,9 @@ export class CurrentCell {
     const next = nextCell(event, gap, { ...size, rows: size.rows + 1 });
     if (!next) return undefined;
     const row = next.row > gap.row ? next.row - 1 : next.row;
-    return { row: Math.min(row, size.rows - 1), column: next.column };
+    // Further down there is none. Whoever goes on without a look would type over the last one.
+    const isDown = next.column === gap.column;
+    return { row: isDown ? row : Math.min(row, size.rows - 1), column: next.column };
   }
 
   /** The cell that scrolling has taken out of view, while the rows have its focus. */
@@ -315,6 +312,9 @@ export class CurrentCell {
     // What is typed or pasted is meant for the cell, which takes it from here.
     const isText = key.length === 1 && (!isCommandKey(event) || key === "v");
     if (isText && this.cellOutOfView) this.goTo(this.cellOutOfView);
+
+    // In the gap a blank is meant for no row either, and would scroll them away.
+    if (key === KeyboardKeys.Space && this.gap && !this.current) event.preventDefault();
 
     if (key === KeyboardKeys.Escape) this.isLeaving = true;
 

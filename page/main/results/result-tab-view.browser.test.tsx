@@ -209,10 +209,11 @@ it("gives nothing that is typed to another row when that of the cell is gone, un
   await userEvent.keyboard("{ArrowDown}");
   await expect.element(cell("row 3")).toHaveFocus();
   // When the rows are read again, too.
-  set.add({ rows: [...rows(1, 1), ...rows(4, 2)], executionInfo: { text: "OK" } }, true);
-  await expect.poll(texts).toEqual(["row 1", "row 4", "row 5"]);
-  await userEvent.keyboard("lost{ArrowDown}mine{Enter}");
-  await expect.poll(texts).toEqual(["row 1", "mine", "row 5"]);
+  set.add({ rows: [...rows(1, 1), ...rows(4, 96)], executionInfo: { text: "OK" } }, true);
+  const first = () => texts().slice(0, 3);
+  await expect.poll(first).toEqual(["row 1", "row 4", "row 5"]);
+  await userEvent.keyboard("lost and gone, and no row has moved{ArrowDown}mine{Enter}");
+  await expect.poll(first).toEqual(["row 1", "mine", "row 5"]);
 });
 
 it("does not count as seen what others have written where the user types while changes are applied", async () => {
@@ -624,7 +625,7 @@ it("types into a cell that was scrolled out of view, and keeps a text there that
 
 it("types nothing over the last row below it, and leads behind its last value to new rows by Tab", async () => {
   await cell("row 5").click();
-  await userEvent.keyboard("a{ArrowDown}b{ArrowUp}");
+  await userEvent.keyboard("a{ArrowDown}b{ArrowDown}c{ArrowUp}");
   await expect.element(cell("a")).toHaveFocus();
   await userEvent.keyboard("a{Enter}b{ArrowRight}{ArrowRight}8{Shift>}:{/Shift}15{Tab}");
   await expect.element(button("Add New Row")).toHaveFocus();
