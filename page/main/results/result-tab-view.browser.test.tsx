@@ -900,6 +900,14 @@ it("goes on showing why a change was refused when the keys that applied it are l
   await userEvent.keyboard("{Control>}{Enter}{/Control}");
   await expect.element(cell("new")).toBeVisible();
   expect(onCommitChanges).toHaveBeenCalledTimes(2);
+  await expect.poll(() => set.editing).toBeUndefined();
+  // Pressed once too often, the window would run the whole script again.
+  const keys: string[] = [];
+  const hear = ({ key }: KeyboardEvent) => keys.push(key);
+  window.addEventListener("keydown", hear);
+  await userEvent.keyboard("{Control>}{Enter}{/Control}");
+  window.removeEventListener("keydown", hear);
+  expect(keys).toEqual(["Control"]);
 });
 
 it("leaves all that was typed in its rows, whatever comes, and marks what is not applied", async () => {

@@ -98,7 +98,7 @@ export class ResultTabView extends Component<ResultTabViewProperties, ResultTabV
     return (
       <div
         className={classNames("resultHost", this.state.fixedWidthText && "fixedWidth")}
-        onKeyDown={this.handleKeys}
+        onKeyDownCapture={this.handleKeys}
       >
         <Tabview
           className="resultTabview"
@@ -178,15 +178,7 @@ export class ResultTabView extends Component<ResultTabViewProperties, ResultTabV
     if (set.image) return <ImageResultView resultSet={set} />;
     // A grid is built when it is known what the rows are, and anew when a refresh brings others.
     if (set.columns.length === 0) return null;
-    return (
-      <ResultView
-        ref={this.gridRef}
-        key={set.layout}
-        resultSet={set}
-        onCommit={() => void this.commitChanges(set)}
-        onDiscard={() => void this.cancelEditingAndRollbackChanges(set)}
-      />
-    );
+    return <ResultView ref={this.gridRef} key={set.layout} resultSet={set} />;
   }
 
   private renderStatus(set: ResultSet): ReactNode {
@@ -242,11 +234,13 @@ export class ResultTabView extends Component<ResultTabViewProperties, ResultTabV
     );
   }
 
-  /** Those of the grid, also from its tab, tools and preview: the window would run the script again. */
+  /** From its tab, tools and preview, too, and before a field in a cell takes Enter for its own. */
   private readonly handleKeys = (event: KeyboardEvent): void => {
     const { set } = this;
     const isCommand = isMac ? event.metaKey : event.ctrlKey;
-    if (!set?.editing || !isCommand || !["Enter", "Escape"].includes(event.key)) return;
+    if (!set || !isCommand || !["Enter", "Escape"].includes(event.key)) return;
+    // Pressed once too often, the key for applying would run the whole script again.
+    if (!set.editing && !set.updatable) return;
     event.preventDefault();
     event.stopPropagation();
     if (event.key === "Enter") void this.commitChanges(set);

@@ -1,16 +1,9 @@
-import {
-  Component,
-  createRef,
-  type KeyboardEvent,
-  type ReactNode,
-  type SyntheticEvent,
-} from "react";
+import { Component, createRef, type ReactNode, type SyntheticEvent } from "react";
 import { Settings } from "../../../app";
 import {
   DialogType,
   defaultCellValue,
   isDefaultCellValue,
-  isMac,
   Lifetime,
   pluralize,
   SelectionType,
@@ -53,8 +46,6 @@ import "./result-view.css";
 
 export interface ResultViewProperties {
   resultSet: ResultSet;
-  onCommit(): void;
-  onDiscard(): void;
 }
 
 const momentKinds: ColumnKind[] = ["date", "dateTime", "time"];
@@ -175,7 +166,6 @@ export class ResultView extends Component<ResultViewProperties> {
     return (
       <div
         className="resultView"
-        onKeyDownCapture={this.handleKeys}
         onFocusCapture={this.handleFocus}
         onDoubleClickCapture={this.handleDoubleClick}
       >
@@ -468,18 +458,6 @@ export class ResultView extends Component<ResultViewProperties> {
   /** Its press would have ended an edit, unless that holds what cannot be taken, which the grid would give up. */
   private readonly handleDoubleClick = (event: SyntheticEvent): void => {
     if (this.editor.isOpen) event.stopPropagation();
-  };
-
-  /** Before a field in a cell takes Enter for its own. */
-  private readonly handleKeys = (event: KeyboardEvent): void => {
-    const { onCommit, onDiscard } = this.props;
-    const isCommand = isMac ? event.metaKey : event.ctrlKey;
-    const action = isCommand && { Enter: onCommit, Escape: onDiscard }[event.key];
-    // Pressed once too often, the key for applying would run the whole script again.
-    if (!action || !this.set.updatable) return;
-    event.preventDefault();
-    event.stopPropagation();
-    action();
   };
 
   private readonly openMenu = (event: Event, cell: CellComponent): void => {
