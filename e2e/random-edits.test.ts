@@ -83,8 +83,8 @@ it("writes what the grid shows, whatever is done while rows are on their way", a
     wait: () => page.waitForTimeout(pick(500)),
     apply: async () => {
       if (!(await isEditing())) return;
-      // What was typed while rows were on their way is drawn with them.
-      await expect.poll(() => page.locator("#addRowButton").isEnabled()).toBe(true);
+      // While rows are on their way, what was done is drawn a few times a second.
+      await page.waitForTimeout(300);
       const expected = await shown();
       // Edit mode ends by itself a moment later when nothing was changed after all.
       const apply = page.locator("#applyButton").click({ timeout: 2000 });

@@ -117,7 +117,7 @@ it("keeps changed rows that the query finds no more until the user asks for the 
   expect(result.texts).toEqual(["2 open", "3 open", "1 paid"]);
   result.type(2, "name", defaultCellValue);
   expect(result.edited.withoutChanges()).toHaveLength(3);
-  result.edited.forgetPlaces();
+  result.edited.forget();
   result.readAgain(read);
   expect(result.texts).toEqual(["2 open", "3 open"]);
 });

@@ -222,7 +222,7 @@ export class EditedRows {
   }
 
   /** To be called when the user asks for the rows once more, or for others. */
-  forgetPlaces(): void {
+  forget(): void {
     this.places = undefined;
     this.kept.clear();
   }

@@ -283,7 +283,7 @@ export class ResultTabView extends Component<ResultTabViewProperties, ResultTabV
     if (!(await confirmCommitOrRollback(set, this.props))) return;
     await set.reading;
     set.affectedRows = undefined;
-    set.edited.forgetPlaces();
+    set.edited.forget();
     if (isOther) set.topRowIndex = 1;
     await this.props.onResultPageChange(set, page);
     // They wait for their turn.

@@ -515,7 +515,11 @@ export class ResultView extends Component<ResultViewProperties> {
         this.recordEdit(data, column, value, former);
       },
       openEditor: () => void this.openFieldEditor(target),
-      toggleDeleted: () => this.set.toggleDeleted(rows),
+      toggleDeleted: () => {
+        this.set.toggleDeleted(rows);
+        // While others are on their way, news of the result are drawn a little later.
+        this.refreshMarks();
+      },
     };
     return target;
   }
