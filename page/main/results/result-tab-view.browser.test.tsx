@@ -903,11 +903,25 @@ it("goes on showing why a change was refused when the keys that applied it are l
   await expect.poll(() => set.editing).toBeUndefined();
   // Pressed once too often, the window would run the whole script again.
   const keys: string[] = [];
-  const hear = ({ key }: KeyboardEvent) => keys.push(key);
+  const hear = ({ defaultPrevented, key }: KeyboardEvent) => defaultPrevented || keys.push(key);
   window.addEventListener("keydown", hear);
   await userEvent.keyboard("{Control>}{Enter}{/Control}");
+  // Nor where nothing can be changed, or by the key that breaks a line in spreadsheets.
+  set.updatable = false;
+  await userEvent.keyboard("{Control>}{Enter}{/Control}{Alt>}{Enter}{/Alt}");
   window.removeEventListener("keydown", hear);
-  expect(keys).toEqual(["Control"]);
+  expect(keys).toEqual(["Control", "Control", "Alt"]);
+});
+
+it("applies nothing while a value is typed in its dialog: one would take that for applied, too", async () => {
+  await type("row 1", "new{Enter}");
+  await cell("row 2").click({ button: "right" });
+  await page.getByRole("menuitem", { name: "Open Value in Editor" }).click();
+  await expect.element(page.getByRole("textbox", { name: "Value" })).toHaveFocus();
+  await userEvent.keyboard("{Control>}a{/Control}more{Control>}{Enter}{/Control}");
+  await button("OK").click();
+  await expect.element(cell("more")).toBeVisible();
+  expect(onCommitChanges).not.toHaveBeenCalled();
 });
 
 it("leaves all that was typed in its rows, whatever comes, and marks what is not applied", async () => {

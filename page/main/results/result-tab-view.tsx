@@ -237,13 +237,17 @@ export class ResultTabView extends Component<ResultTabViewProperties, ResultTabV
   /** From its tab, tools and preview, too, and before a field in a cell takes Enter for its own. */
   private readonly handleKeys = (event: KeyboardEvent): void => {
     const { set } = this;
+    const { altKey, currentTarget, key, target } = event;
     const isCommand = isMac ? event.metaKey : event.ctrlKey;
-    if (!set || !isCommand || !["Enter", "Escape"].includes(event.key)) return;
-    // Pressed once too often, the key for applying would run the whole script again.
-    if (!set.editing && !set.updatable) return;
-    event.preventDefault();
+    // Keys at the output are meant for the text.
+    if (!set || !["Enter", "Escape"].includes(key)) return;
+    // What is typed in a dialog is none of the changes yet, and would be taken for applied.
+    if (!currentTarget.contains(target as Node)) return;
+    // Also with nothing to apply: the window would run the whole script again.
+    if (isCommand || altKey) event.preventDefault();
+    if (!isCommand) return;
     event.stopPropagation();
-    if (event.key === "Enter") void this.commitChanges(set);
+    if (key === "Enter") void this.commitChanges(set);
     else void this.cancelEditingAndRollbackChanges(set);
   };
 
