@@ -958,6 +958,12 @@ it("changes the cell that a menu was opened for, also when the rows have come ag
   expect([...set.editing!.rowChanges.keys()]).toEqual(["2"]);
 });
 
+it.each(["Shift", "Alt"])("breaks a line of a text by %s+Enter", async (key) => {
+  await type("row 2", `one{${key}>}{Enter}{/${key}}two{Enter}`);
+  await expect.poll(() => set.rows[1][1]).toBe("one\ntwo");
+  expect(set.rows[2][1]).toBe("row 3");
+});
+
 it("shows the last value of a new row when the next one is begun", async () => {
   await button("Add New Row").click();
   await userEvent.keyboard("{Tab}typed");

@@ -342,13 +342,15 @@ export class CellEditor {
     const { edit } = this;
     // Input methods have their own keys. Others end what was composed, as Tab behind an accent without a letter.
     if (!edit || event.keyCode === 229) return;
-    const { ctrlKey, key, metaKey, shiftKey } = event;
+    const { altKey, ctrlKey, key, metaKey, shiftKey } = event;
     // A notebook around the results would undo and select in itself.
     if (edit.isWritten && (ctrlKey || metaKey) && /^[ayz]$/i.test(key)) event.stopPropagation();
     edit.isEntered ||= /^(Home|End|F2)$/.test(key);
     const isForText = edit.isWritten && !edit.isEntered && key.startsWith("Arrow");
     const isDown = isForText && key === "ArrowDown" && !ctrlKey && !metaKey;
     if (key === "Escape") this.end(false);
+    // As in spreadsheets. The browser does it for Shift+Enter.
+    else if (key === "Enter" && altKey) document.execCommand("insertLineBreak");
     else if ((key === "Enter" || isDown) && !shiftKey) {
       if (this.end(true, key === "Enter")) this.cells.goBelow(edit.cell);
     } else if (key !== "Tab" && !isForText) return;
