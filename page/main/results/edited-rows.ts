@@ -34,8 +34,8 @@ type Change = readonly [RowId, RowChange];
  * - A change belongs to a row, known by its key as it was read, and stands in it wherever the row comes.
  * - A row that the user has changed or added stays where it is, also when the query finds it no more, until he asks
  *   for the rows once more.
- * - What others write where he types he has not seen, and is asked before it is lost.
- * - What was typed into a row or column that is gone is told to him.
+ * - What others have written where he types counts as not seen, so that he is asked before it is lost.
+ * - When a row or column is gone that he has typed into, he is told what it was.
  */
 export class EditedRows {
   /** Where the rows stay until the user sorts them, or asks for them once more. */
