@@ -242,6 +242,22 @@ it.each(engines)("%s tells the keys that it made for new rows", async (name, get
   for (const [shop, id, a] of rows) expect(taken!.get(`+${a}`)).toEqual({ shop, id, a });
 });
 
+it("tells nothing of rows without a key that the file has worked on: they would be shown twice", async () => {
+  const { backend } = sqlite;
+  await backend.execute("CREATE TABLE log (a, at, twice AS (a * 2))");
+  await backend.execute("INSERT INTO log (a) VALUES (1)");
+  await backend.execute(
+    "CREATE TRIGGER stamp AFTER INSERT ON log BEGIN UPDATE log SET at = 'now' WHERE a = new.a; END",
+  );
+  const set = await shown(sqlite, "log", "a", "at", "twice");
+  const [id, at, twice] = [1, null, 2];
+  let edited: Shown = { ...set, readOnlyTitles: ["twice"] as never[] };
+  edited = change(edited, "1", { row: { a: id, at, twice }, changes: new Map([["a", 5]]) });
+  const byDefault = { at: defaultCellValue, twice: defaultCellValue };
+  edited = add(edited, "+1", { a: 7, ...byDefault });
+  expect(await applyEdits(sqlite, edited)).toEqual({ affectedRows: 2, taken: new Map() });
+});
+
 it("leaves the bytes and bits of a new row's key as its table makes them", async () => {
   const { backend } = ostra;
   await backend.execute(

@@ -23,7 +23,10 @@ import { tableNameParts } from "./table-name";
 
 export interface CommitResult {
   affectedRows: number;
-  /** What the table has made of changed rows, by the titles of their columns: numbers, defaults, 5.00 of 5. */
+  /**
+   * What the table has made of changed rows, by the titles of their columns: numbers, defaults, 5.00 of 5. Those are
+   * missing that it keeps under another key.
+   */
   taken?: ReadonlyMap<RowId, RowRecord>;
   /** Nothing was changed. */
   refusal?: Refusal;
@@ -277,7 +280,7 @@ async function changeRow(
 
 /**
  * The changed rows as they are stored, with what triggers made of them: else that would count as changed by others.
- * Where that is not known, only the number is.
+ * Without those that are not where their keys say: nobody could tell them from others.
  */
 async function readTaken(
   backend: ShellInterfaceSqlEditor,
@@ -289,19 +292,19 @@ async function readTaken(
   const changed = statements.filter(({ id }) => !set.editing!.rowChanges.get(id)!.deleted);
   const read = changed.map(async ({ id }) => {
     const change = set.editing!.rowChanges.get(id)!;
-    const number = numbers.get(id) ?? {};
-    const changes = new Map([...change.changes, ...Object.entries(number)]);
+    const changes = new Map([...change.changes, ...Object.entries(numbers.get(id) ?? {})]);
     const place = placeAfter(set, { ...change, changes }, dialect);
     const columns = set.columns.filter(({ title }) => !set.readOnlyTitles.includes(title));
-    if (!place || columns.length === 0) return [id, number] as const;
+    if (!place) return [];
     const sql = `SELECT ${columns.map(({ title }) => quoteIdentifier(title))} ${place}`;
     // Rows are applied also where a trigger has moved them on.
     const rows = await readRows<unknown[]>(backend, sql).catch(() => []);
-    const [record] = rows.length === 1 ? convertRowsToObjects(columns, rows) : [];
-    const values = record ? columns.map(({ field, title }) => [title, record[field]]) : [];
-    return [id, { ...number, ...Object.fromEntries(values) }] as const;
+    if (rows.length !== 1) return [];
+    const [record] = convertRowsToObjects(columns, rows);
+    const values = columns.map(({ field, title }) => [title, record[field]]);
+    return [[id, Object.fromEntries(values)] as const];
   });
-  return new Map(await Promise.all(read));
+  return new Map((await Promise.all(read)).flat());
 }
 
 /** Of a new row that left its number to the database. */

@@ -42,7 +42,11 @@ class Result {
   apply(meanwhile = () => {}): void {
     const { rowChanges } = this.editing!;
     meanwhile();
-    this.keep(this.edited.apply(rowChanges, new Map()));
+    // Only keys that were typed tell where a row is.
+    const made = Array.from(rowChanges, ([id, { changes, row }]) => {
+      return [id, { ...row, ...Object.fromEntries(changes) }] as const;
+    }).filter(([, { id }]) => id !== defaultCellValue);
+    this.keep(this.edited.apply(rowChanges, new Map(made)));
   }
 
   readAgain(read: RowRecord[]): string[] {

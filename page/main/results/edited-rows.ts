@@ -159,7 +159,7 @@ export class EditedRows {
         if (isDefaultCellValue(value)) delete row[title];
         else row[title] = value;
       }
-      const isKnown = this.keys.every(({ title }) => title in row);
+      const isKnown = made.has(former);
       const id = isKnown ? this.idIn(row) : former;
       ids.set(former, id);
       if (isKnown) this.kept.set(id, row);

@@ -50,7 +50,10 @@ const onResultPageChange = vi.fn();
 let committed: EditingInfo | undefined;
 const onCommitChanges = vi.fn(async (edited: ResultSet): Promise<CommitResult | undefined> => {
   committed = edited.applying;
-  return { affectedRows: 1 };
+  const changed = Array.from(committed!.rowChanges, ([id, { changes, row }]) => {
+    return [id, { ...row, ...Object.fromEntries(changes) }] as const;
+  });
+  return { affectedRows: 1, taken: new Map(changed) };
 });
 const onPreviewChanges = async (): Promise<EditStatement[]> => [
   { id: "1", sql: "UPDATE a" },
