@@ -12,10 +12,11 @@ export function pressCell(cell: CellComponent): void {
 /** The browser would copy a text that is still marked elsewhere, as in an editor, while a cell has the focus. */
 export function listenToCopying(area: HTMLElement, copy: (event: ClipboardEvent) => void): void {
   area.addEventListener("copy", copy);
-  area.addEventListener("focusin", ({ relatedTarget }) => {
+  area.addEventListener("focusin", () => {
     const selection = getSelection();
-    const isElsewhere = !area.contains(relatedTarget as Element | null);
-    if (isElsewhere && selection?.type === "Range") selection.collapse(area);
+    // What is marked in a cell is about to be written over, also when the user comes back from another window.
+    if (selection?.type === "Range" && !area.contains(selection.anchorNode))
+      selection.collapse(area);
   });
 }
 

@@ -443,6 +443,14 @@ it.each([
   expect(values()).toEqual([former]);
 });
 
+it("writes over the value that Tab has led to also after a look into another window", async () => {
+  await type("row 2", "new{Shift>}{Tab}{/Shift}");
+  // As the browser tells it when the window has the keys again.
+  document.activeElement!.dispatchEvent(new FocusEvent("focusin", { bubbles: true }));
+  await userEvent.keyboard("27{Enter}");
+  expect(set.rows[1][0]).toBe(27);
+});
+
 it("takes a text by an arrow key, unless the user has gone into it", async () => {
   showValues(DataType.Varchar, ["one", "two", "three", "four"]);
   await cell("one").click();
