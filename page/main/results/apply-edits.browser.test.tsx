@@ -302,12 +302,12 @@ it.each(engines)("%s is left as it was when one of the changes fails", async (_,
   await connection.backend.execute("DELETE FROM goods WHERE id = 3");
   const missing = await applyEdits(connection, edit(first, 3, "price", 5));
   expect(missing.refusal).toEqual({ id: "3", reason: expect.stringContaining("not found") });
-  // What is gone already is as it should be.
+  // What is gone already is as it should be. It can also have got another key, and is still seen then.
   const gone = await applyEdits(
     connection,
     remove(first, ({ id }) => id === 3),
   );
-  expect(gone).toEqual({ affectedRows: 1, taken: expect.any(Map) });
+  expect(gone).toEqual({ affectedRows: 1, isRowMissing: true, taken: expect.any(Map) });
 
   // The key of the result is not that of the table.
   await connection.backend.execute("UPDATE goods SET price = 10");
@@ -464,6 +464,17 @@ it("changes SQLite rows whose foreign key leads nowhere", async () => {
   expect(result).toEqual({ affectedRows: 1, taken: expect.any(Map) });
 });
 
+it.each(engines)("%s misses no row that went with another one", async (_, get) => {
+  const connection = get();
+  await connection.backend.execute(
+    "CREATE TABLE tree (id INTEGER PRIMARY KEY, parent INT, " +
+      "FOREIGN KEY (parent) REFERENCES tree (id) ON DELETE CASCADE)",
+  );
+  await connection.backend.execute("INSERT INTO tree VALUES (1, NULL), (2, 1)");
+  const set = await shown(connection, "tree", "id");
+  expect(await applyEdits(connection, remove(set))).toEqual({ affectedRows: 1, taken: new Map() });
+});
+
 it("applies the deletion of an SQLite row that a trigger only marks", async () => {
   const set = await goods(sqlite);
   await sqlite.backend.execute(
@@ -474,7 +485,7 @@ it("applies the deletion of an SQLite row that a trigger only marks", async () =
     sqlite,
     remove(set, ({ id }) => id === 1),
   );
-  expect(result.refusal).toBeUndefined();
+  expect(result).toEqual({ affectedRows: 0, taken: new Map() });
   expect((await shown(sqlite, "goods")).rows[0]).toEqual([1, "a", 0]);
 });
 

@@ -23,6 +23,8 @@ import { tableNameParts } from "./table-name";
 
 export interface CommitResult {
   affectedRows: number;
+  /** A row to delete was not there: it is gone already, or has another key. */
+  isRowMissing?: true;
   /**
    * What the table has made of changed rows, by the titles of their columns: numbers, defaults, 5.00 of 5. Those are
    * missing that it keeps under another key.
@@ -83,7 +85,9 @@ async function applyAll(
   let running = 0;
   const numbers = new Map<RowId, RowRecord>();
   try {
-    const others = set.isAgreed ? [] : await findOthers(backend, set, statements, dialect);
+    const { isRowMissing, others } = set.isAgreed
+      ? { others: [] }
+      : await findOthers(backend, set, statements, dialect);
     if (others.length > 0) {
       await undo(backend, isInTransaction, undefined);
       return { affectedRows: 0, otherRows: describe(others) };
@@ -97,7 +101,7 @@ async function applyAll(
     }
     const taken = await readTaken(backend, set, statements, numbers, dialect);
     await backend.commitTransaction();
-    return { affectedRows, taken };
+    return { affectedRows, isRowMissing, taken };
   } catch (error) {
     const isCommit = running === statements.length;
     const isLost = !backend.hasSession || !backend.session.isOpen;
@@ -111,17 +115,18 @@ async function applyAll(
 }
 
 /**
- * What stands by now in changed rows that others have written to. Others also replace SQLite files, and give the
- * keys of rows that are gone to their own: all that the user saw counts there. On servers several people write to
- * one row: only what would be lost counts, which is all of a row that is deleted.
+ * What stands by now in changed rows that others have written to, and whether one to delete is gone. Others also
+ * replace SQLite files, and give the keys of rows that are gone to their own: all that the user saw counts there. On
+ * servers several people write to one row: only what would be lost counts, which is all of a row that is deleted.
  */
 async function findOthers(
   backend: ShellInterfaceSqlEditor,
   { columns, editing, readOnlyTitles }: EditedSet,
   statements: readonly EditStatement[],
   dialect: Dialect,
-): Promise<unknown[][]> {
+): Promise<{ isRowMissing?: true; others: unknown[][] }> {
   const isServer = dialect.dbType === DBType.Ostra;
+  let isRowMissing: true | undefined;
   const found = statements.map(async ({ id, place }) => {
     if (!place) return [];
     const { changes, deleted, row } = editing!.rowChanges.get(id)!;
@@ -130,7 +135,7 @@ async function findOthers(
       .filter(({ inPK, title }) => !inPK && !readOnlyTitles.includes(title))
       .filter(({ title }) => isLegible(row[title]) && (!isServer || isLost(title)));
     // Where all columns are the key, a row that is found is as it was.
-    if (seen.length === 0) return [];
+    if (seen.length === 0 && !deleted) return [];
     // Accounts may have no right to read more than they have seen.
     const read = columns.filter((column) => column.inPK || seen.includes(column));
     const names = read.map(({ title }) => quoteIdentifier(title));
@@ -138,6 +143,7 @@ async function findOthers(
     const sql = `SELECT ${names} ${place}${isServer ? " FOR SHARE" : ""}`;
     const latest = await readRows<unknown[]>(backend, sql);
     const [record] = convertRowsToObjects(read, latest);
+    if (!record && deleted) isRowMissing = true;
     const isOther = ({ field, title }: ColumnInfo) => !areEqualValues(record[field], row[title]);
     const others = record ? seen.filter(isOther) : [];
     if (others.length === 0) return [];
@@ -151,7 +157,8 @@ async function findOthers(
     return isServer ? latest : readRows<unknown[]>(backend, `SELECT * ${place}`);
   });
   // All at once: one after the other, a thousand rows would take twice as long to apply.
-  return (await Promise.all(found)).flat();
+  const others = (await Promise.all(found)).flat();
+  return { isRowMissing, others };
 }
 
 function describe(others: readonly unknown[][]): string {
@@ -270,7 +277,7 @@ async function changeRow(
   if (rowsAffected > 1) {
     throw new Error(`This would change ${pluralize("row", rowsAffected)} instead of one.`);
   }
-  // A row that is to go can be gone by now.
+  // A row that is to go can be gone by now, also with another one.
   if (rowsAffected === 1 || deleted) return rowsAffected;
   // Servers don't count rows that had the new values already.
   const [[found]] = place ? await readRows<[number]>(backend, `SELECT COUNT(*) ${place}`) : [[0]];

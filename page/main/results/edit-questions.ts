@@ -38,14 +38,15 @@ export async function commitEdits(set: ResultSet, handlers: EditHandlers): Promi
       set.applying = undefined;
     });
     if (!result) return false;
-    const { affectedRows, isUnknown, refusal, taken = new Map() } = result;
+    const { affectedRows, isRowMissing, isUnknown, refusal, taken = new Map() } = result;
     if (isUnknown) readAnew(set, handlers, editing);
     if (refusal) void showRefusal(set, refusal);
     if (isUnknown || refusal) return false;
     set.keepEdits(editing, taken);
     handlers.onCommitted?.();
     set.affectedRows = affectedRows;
-    void ui.showInformationMessage("Changes committed successfully.", { until });
+    if (isRowMissing) void ui.showWarningMessage(missingRow, { until });
+    else void ui.showInformationMessage("Changes committed successfully.", { until });
     return true;
   } catch (error) {
     void ui.showErrorMessage(`The changes could not be applied: ${errorText(error)}`, { until });
@@ -54,6 +55,9 @@ export async function commitEdits(set: ResultSet, handlers: EditHandlers): Promi
     set.changed();
   }
 }
+
+const missingRow =
+  "The changes were committed, but a row to delete was not found. It is gone already, or was changed meanwhile.";
 
 /** In place of the rows, the statements would take what is typed by now. */
 async function showRefusal(set: ResultSet, refusal: Refusal): Promise<void> {
