@@ -190,18 +190,19 @@ it.each(engines)("%s takes all kinds of changes at once", async (_, get) => {
   edited = edit(edited, 1, "name", defaultCellValue);
   edited = edit(edited, 2, "price", null);
   edited = remove(edited, ({ id }) => id === 3);
-  edited = add(edited, "+1", { id: 8, name: "new", price: defaultCellValue });
+  // In place of the one that goes.
+  edited = add(edited, "+1", { id: 3, name: "new", price: defaultCellValue });
   const taken = new Map<string, object>([
     ["1", { id: 7, name: "it's", price: 10 }],
     ["2", { id: 2, name: "b", price: null }],
-    ["+1", { id: 8, name: "new", price: null }],
+    ["+1", { id: 3, name: "new", price: null }],
   ]);
   expect(await applyEdits(connection, edited)).toEqual({ affectedRows: 4, taken });
   const { rows } = await shown(connection, "goods");
   expect(rows.sort(([a], [b]) => Number(a) - Number(b))).toEqual([
     [2, "b", null],
+    [3, "new", null],
     [7, "it's", 10],
-    [8, "new", null],
   ]);
 });
 
@@ -242,20 +243,46 @@ it.each(engines)("%s tells the keys that it made for new rows", async (name, get
   for (const [shop, id, a] of rows) expect(taken!.get(`+${a}`)).toEqual({ shop, id, a });
 });
 
-it("tells nothing of rows without a key that the file has worked on: they would be shown twice", async () => {
+it.each(engines)("%s gives a new row whose key a trigger makes no other one", async (name, get) => {
+  const connection = get();
+  const { backend } = connection;
+  await backend.execute("CREATE TABLE tickets (id VARCHAR(9) PRIMARY KEY, a VARCHAR(9), b INT)");
+  await backend.execute("INSERT INTO tickets VALUES ('x1', 'open', 7)");
+  await backend.execute(
+    name === "a server"
+      ? "CREATE TRIGGER named BEFORE INSERT ON tickets FOR EACH ROW SET NEW.id = CONCAT('k', NEW.b), NEW.a = 'new'"
+      : "CREATE TRIGGER named AFTER INSERT ON tickets BEGIN UPDATE tickets SET id = 'k', a = 'new' WHERE id IS NULL; END",
+  );
+  const set = await shown(connection, "tickets", "id");
+  let edited = add(set, "+", { id: defaultCellValue, a: "open", b: 7 });
+  // A file would refuse it.
+  if (name === "a server") edited = add(edited, "+x1", { id: "x1", a: "open", b: 8 });
+  const { taken } = await applyEdits(connection, edited);
+  // Only files have numbers for all rows.
+  const known = name === "a server" ? [] : [["+", { id: "k", a: "new", b: 7 }]];
+  expect([...taken!]).toEqual(known);
+});
+
+it("tells what a file has made of rows without a key", async () => {
   const { backend } = sqlite;
   await backend.execute("CREATE TABLE log (a, at, twice AS (a * 2))");
-  await backend.execute("INSERT INTO log (a) VALUES (1)");
-  await backend.execute(
-    "CREATE TRIGGER stamp AFTER INSERT ON log BEGIN UPDATE log SET at = 'now' WHERE a = new.a; END",
-  );
+  await backend.execute("INSERT INTO log (a, at) VALUES (1, NULL), (5, 'early')");
+  for (const event of ["INSERT", "UPDATE OF a"]) {
+    await backend.execute(
+      `CREATE TRIGGER "${event}" AFTER ${event} ON log BEGIN
+        UPDATE log SET at = 'now' WHERE rowid = new.rowid; END`,
+    );
+  }
   const set = await shown(sqlite, "log", "a", "at", "twice");
-  const [id, at, twice] = [1, null, 2];
+  const row = rowsOf(set)[0];
   let edited: Shown = { ...set, readOnlyTitles: ["twice"] as never[] };
-  edited = change(edited, "1", { row: { a: id, at, twice }, changes: new Map([["a", 5]]) });
-  const byDefault = { at: defaultCellValue, twice: defaultCellValue };
-  edited = add(edited, "+1", { a: 7, ...byDefault });
-  expect(await applyEdits(sqlite, edited)).toEqual({ affectedRows: 2, taken: new Map() });
+  edited = change(edited, "1", { row, changes: new Map([["a", 5]]) });
+  edited = add(edited, "+1", { a: 7, at: defaultCellValue, twice: defaultCellValue });
+  const taken = new Map([
+    ["1", { a: 5, at: "now", twice: 10 }],
+    ["+1", { a: 7, at: "now", twice: 14 }],
+  ]);
+  expect(await applyEdits(sqlite, edited)).toEqual({ affectedRows: 2, taken });
 });
 
 it("leaves the bytes and bits of a new row's key as its table makes them", async () => {

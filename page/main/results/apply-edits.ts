@@ -27,7 +27,7 @@ export interface CommitResult {
   isRowMissing?: true;
   /**
    * What the table has made of changed rows, by the titles of their columns: numbers, defaults, 5.00 of 5. Those are
-   * missing that it keeps under another key.
+   * missing that nobody could tell from others.
    */
   taken?: ReadonlyMap<RowId, RowRecord>;
   /** Nothing was changed. */
@@ -83,7 +83,6 @@ async function applyAll(
   else await backend.execute("BEGIN IMMEDIATE");
   let affectedRows = 0;
   let running = 0;
-  const numbers = new Map<RowId, RowRecord>();
   try {
     const { isRowMissing, others } = set.isAgreed
       ? { others: [] }
@@ -92,14 +91,16 @@ async function applyAll(
       await undo(backend, isInTransaction, undefined);
       return { affectedRows: 0, otherRows: describe(others) };
     }
+    const places = await placesByNumber(backend, set, statements, dialect);
+    const moved = await findMoved(backend, set, statements, dialect);
     for (; running < statements.length; running++) {
       const { id } = statements[running];
       const change = set.editing!.rowChanges.get(id)!;
       affectedRows += await changeRow(backend, statements[running], change, dialect);
-      const title = countedTitle(set, change);
-      if (title) numbers.set(id, { [title]: await readLastNumber(backend, dialect) });
+      if (change.added) places.set(id, await placeOfLast(backend, set, change, dialect));
     }
-    const taken = await readTaken(backend, set, statements, numbers, dialect);
+    const known = statements.filter(({ id }) => !moved.has(id));
+    const taken = await readTaken(backend, set, known, places, dialect);
     await backend.commitTransaction();
     return { affectedRows, isRowMissing, taken };
   } catch (error) {
@@ -285,48 +286,104 @@ async function changeRow(
   throw new Error("The row was not found. It may have been changed or deleted meanwhile.");
 }
 
+/** SQLite has a number for each row, whatever triggers make of its values. */
+const placeOfNumber = ({ fullTableName }: EditedSet, number: unknown) =>
+  `FROM ${fullTableName} WHERE _rowid_ = ${number}`;
+
+/** Of changed rows that only all their values tell from others. */
+async function placesByNumber(
+  backend: ShellInterfaceSqlEditor,
+  set: EditedSet,
+  statements: readonly EditStatement[],
+  { dbType }: Dialect,
+): Promise<Map<RowId, string | undefined>> {
+  const keys = set.columns.filter(({ inPK }) => inPK);
+  // A single key can be that number itself, and change.
+  if (dbType !== DBType.Sqlite || keys.length < 2) return new Map();
+  const read = statements.map(async ({ id, place }) => {
+    if (!place || set.editing!.rowChanges.get(id)!.deleted) return [];
+    // Tables can be without it.
+    const rows = await readRows<[unknown]>(backend, `SELECT _rowid_ ${place}`).catch(() => []);
+    return rows.map(([number]) => [id, placeOfNumber(set, number)] as const);
+  });
+  return new Map((await Promise.all(read)).flat());
+}
+
+/** New rows whose key another one has: a server lets them in only when a trigger gives them their own. */
+async function findMoved(
+  backend: ShellInterfaceSqlEditor,
+  set: EditedSet,
+  statements: readonly EditStatement[],
+  dialect: Dialect,
+): Promise<ReadonlySet<RowId>> {
+  const typed = statements.flatMap(({ id }) => {
+    const change = set.editing!.rowChanges.get(id)!;
+    const place = change.added && placeAfter(set, change, dialect);
+    return place ? [{ id, place }] : [];
+  });
+  if (dialect.dbType !== DBType.Ostra || typed.length === 0) return new Set();
+  const [table, inSchema] = tableNameParts(set.fullTableName).reverse();
+  const schema = inSchema ?? (set.origin.schema || dialect.currentSchema);
+  const triggers = await readRows(backend, triggersBeforeInsert, [schema, table]);
+  if (triggers.length === 0) return new Set();
+  const found = typed.map(async ({ id, place }) => {
+    // What is no key is told by the statement itself.
+    const rows = await readRows(backend, `SELECT 1 ${place}`).catch(() => []);
+    return rows.map(() => id);
+  });
+  return new Set((await Promise.all(found)).flat());
+}
+
+const triggersBeforeInsert =
+  "SELECT 1 FROM information_schema.TRIGGERS WHERE EVENT_OBJECT_SCHEMA = ? AND EVENT_OBJECT_TABLE = ? " +
+  "AND ACTION_TIMING = 'BEFORE' AND EVENT_MANIPULATION = 'INSERT'";
+
+/** Of the new row, if the database has given it a number. */
+async function placeOfLast(
+  backend: ShellInterfaceSqlEditor,
+  set: EditedSet,
+  { changes, row }: RowChange,
+  dialect: Dialect,
+): Promise<string | undefined> {
+  if (dialect.dbType === DBType.Sqlite) {
+    const [[number]] = await readRows<[unknown]>(backend, "SELECT last_insert_rowid()");
+    return placeOfNumber(set, number);
+  }
+  const title = set.columns.find(({ autoIncrement }) => autoIncrement)?.title ?? "";
+  if (!isDefaultCellValue(changes.get(title))) return undefined;
+  const [[number]] = await readRows<[unknown]>(backend, "SELECT LAST_INSERT_ID()");
+  return placeAfter(set, { row, changes: new Map(changes).set(title, number) }, dialect);
+}
+
 /**
  * The changed rows as they are stored, with what triggers made of them: else that would count as changed by others.
- * Without those that are not where their keys say: nobody could tell them from others.
  */
 async function readTaken(
   backend: ShellInterfaceSqlEditor,
   set: EditedSet,
   statements: readonly EditStatement[],
-  numbers: ReadonlyMap<RowId, RowRecord>,
+  places: ReadonlyMap<RowId, string | undefined>,
   dialect: Dialect,
 ): Promise<Map<RowId, RowRecord>> {
   const changed = statements.filter(({ id }) => !set.editing!.rowChanges.get(id)!.deleted);
   const read = changed.map(async ({ id }) => {
     const change = set.editing!.rowChanges.get(id)!;
-    const changes = new Map([...change.changes, ...Object.entries(numbers.get(id) ?? {})]);
-    const place = placeAfter(set, { ...change, changes }, dialect);
-    const columns = set.columns.filter(({ title }) => !set.readOnlyTitles.includes(title));
-    if (!place) return [];
-    const sql = `SELECT ${columns.map(({ title }) => quoteIdentifier(title))} ${place}`;
-    // Rows are applied also where a trigger has moved them on.
-    const rows = await readRows<unknown[]>(backend, sql).catch(() => []);
-    if (rows.length !== 1) return [];
-    const [record] = convertRowsToObjects(columns, rows);
-    const values = columns.map(({ field, title }) => [title, record[field]]);
-    return [[id, Object.fromEntries(values)] as const];
+    const columns = set.columns.filter(
+      ({ inPK, title }) => inPK || !set.readOnlyTitles.includes(title),
+    );
+    const names = columns.map(({ title }) => quoteIdentifier(title));
+    // A trigger can have moved it on.
+    for (const place of [places.get(id), placeAfter(set, change, dialect)]) {
+      const sql = `SELECT ${names} ${place} LIMIT 2`;
+      const rows = place ? await readRows<unknown[]>(backend, sql).catch(() => []) : [];
+      if (rows.length !== 1) continue;
+      const [record] = convertRowsToObjects(columns, rows);
+      const values = columns.map(({ field, title }) => [title, record[field]]);
+      return [[id, Object.fromEntries(values)] as const];
+    }
+    return [];
   });
   return new Map((await Promise.all(read)).flat());
-}
-
-/** Of a new row that left its number to the database. */
-function countedTitle({ columns }: EditedSet, { added, changes }: RowChange): string | undefined {
-  const title = columns.find(({ autoIncrement }) => autoIncrement)?.title ?? "";
-  return added && isDefaultCellValue(changes.get(title)) ? title : undefined;
-}
-
-async function readLastNumber(
-  backend: ShellInterfaceSqlEditor,
-  { dbType }: Dialect,
-): Promise<unknown> {
-  const name = dbType === DBType.Sqlite ? "last_insert_rowid" : "LAST_INSERT_ID";
-  const [[number]] = await readRows<[unknown]>(backend, `SELECT ${name}()`);
-  return number;
 }
 
 async function undo(

@@ -26,7 +26,10 @@ export async function commitEdits(set: ResultSet, handlers: EditHandlers): Promi
   const { editing } = set;
   // The key was pressed twice.
   if (editing && editing === set.applying) return false;
-  if (set.isCommitting || set.isOutdated) return refuse();
+  // The user may have stopped them. Asked for twice, the rows come once.
+  if (set.edited.isWaiting && set.origin.repeatable)
+    void handlers.onResultPageChange(set, set.currentPage);
+  if (set.isCommitting || set.isOutdated || set.edited.isWaiting) return refuse();
   if (!editing) return true;
   lastCommit.abort();
   lastCommit = new AbortController();

@@ -27,6 +27,9 @@ interface Applied {
 
 type Change = readonly [RowId, RowChange];
 
+/** What a row is known by begins with it when that is not its key. No key looks like it. */
+const unknown = "\x02";
+
 /**
  * The rows of a result as the user sees them: as they were read, over that what the table has taken since, and
  * over that what is still to be applied.
@@ -63,6 +66,11 @@ export class EditedRows {
   /** The user may see other rows than those that were read. */
   get isTouched(): boolean {
     return this.result.editing !== undefined || this.applied.length > 0 || this.kept.size > 0;
+  }
+
+  /** Something was typed into a row whose key the table has made, which nobody knows before it is read again. */
+  get isWaiting(): boolean {
+    return [...this.pending].some(([id, { added }]) => !added && id.startsWith(unknown));
   }
 
   /** Of the shown rows those that hold changes, or have held some. */
@@ -160,7 +168,7 @@ export class EditedRows {
         else row[title] = value;
       }
       const isKnown = made.has(former);
-      const id = isKnown ? this.idIn(row) : former;
+      const id = isKnown ? this.idIn(row) : this.newId();
       ids.set(former, id);
       if (isKnown) this.kept.set(id, row);
       const later = new Map(
@@ -227,9 +235,8 @@ export class EditedRows {
     this.kept.clear();
   }
 
-  /** No key looks like it. */
   private newId(): RowId {
-    return `\x02${this.idCount++}`;
+    return `${unknown}${this.idCount++}`;
   }
 
   private get pending(): RowChanges {

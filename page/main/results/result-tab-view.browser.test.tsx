@@ -996,6 +996,27 @@ it("gives what is typed while rows are on their way again to the row that it was
   expect(warnings).toEqual(["The row that this was typed into can no longer be found: gone"]);
 });
 
+it("applies nothing to a new row before its key is known, and tells what was typed there", async () => {
+  const texts: string[] = [];
+  const say = async (text: string) => void texts.push(text);
+  setUi({ ...ui, showInformationMessage: say, showWarningMessage: say } as UiLayer);
+  onCommitChanges.mockResolvedValueOnce({ affectedRows: 1, taken: new Map() });
+  await button("Add New Row").click();
+  await userEvent.keyboard("{Tab}row 6{Control>}{Enter}{/Control}");
+  await expect.poll(() => onResultPageChange.mock.calls.length).toBe(1);
+  await userEvent.keyboard("late{Control>}{Enter}{/Control}");
+  expect(onCommitChanges).toHaveBeenCalledOnce();
+  // The user can have stopped the rows.
+  expect(onResultPageChange).toHaveBeenCalledTimes(2);
+  set.add({ rows: rows(1, 6), executionInfo: { text: "OK" } }, true);
+  await expect.poll(() => set.editing).toBeUndefined();
+  expect(texts).toEqual([
+    "Changes committed successfully.",
+    "This result is still waiting for the database. Stop that, or wait for it.",
+    "The row that this was typed into can no longer be found: late",
+  ]);
+});
+
 it("shows the rows that come also when one is gone that was to have a default", async () => {
   const warnings: string[] = [];
   setUi({ ...ui, showWarningMessage: async (text) => void warnings.push(text) } as UiLayer);
