@@ -64,10 +64,10 @@ export class CurrentCell {
   /** By its row, which sorting moves. */
   private current?: { row: RowComponent; column: number };
   /**
-   * Without a current cell: above which row the keys are, since their own is gone. What is typed there is meant for
-   * no other one, and arrows lead to those beside it.
+   * Without a current cell: above which row the keys are, since their own is gone, or they have left the last one
+   * downwards. What is typed there is meant for no row, and only keys up and down lead to those beside it.
    */
-  private gap?: CellPlace;
+  private gap?: CellPlace & { left?: RowComponent };
   /** After Escape, the next Tab leads out of the cells. */
   private isLeaving = false;
   /** The rows' scroll area: the Tab stop while no cell is current. */
@@ -153,8 +153,8 @@ export class CurrentCell {
   goBelow(cell: CellComponent): void {
     this.remember(cell);
     const { column, row } = this.place!;
+    this.gap = { row: row + 1, column, left: cell.getRow() };
     this.current = undefined;
-    this.gap = { row: row + 1, column };
     this.moveAlone(this.gap);
     if (!this.current) this.focus();
   }
@@ -206,13 +206,15 @@ export class CurrentCell {
   }
 
   private get key(): string | undefined {
-    const data = this.cell?.getRow().getData();
-    return data && this.options().rowKey?.(data);
+    return this.keyOf(this.cell?.getRow());
   }
+
+  private readonly keyOf = (row?: Pick<RowReader, "getData">): string | undefined =>
+    row && this.options().rowKey?.(row.getData());
 
   /** To where the row is now, or into the gap that it has left below the nearest one above. */
   private follow(former: readonly RowReader[], { column, row }: CellPlace): void {
-    const keyOf = (each: RowReader) => this.options().rowKey!(each.getData());
+    const { keyOf } = this;
     const rows = internalsOf(this.grid).rowManager.getDisplayRows();
     const places = new Map(rows.map((each, index) => [keyOf(each), index]));
     const found = former.slice(0, row + 1).findLastIndex((each) => places.has(keyOf(each)));
@@ -231,19 +233,24 @@ export class CurrentCell {
 
   /** Where keys lead that find no current cell: from the gap, if that is in view, or else to the first row there. */
   private nextWithoutCell(event: KeyboardEvent, size: GridSize): CellPlace | undefined {
+    const { gap } = this;
+    const isUpOrDown = /Up|Down/.test(event.key);
+    // Whoever fills in a new row like a form goes on in it after Enter.
+    if (gap?.left && !isUpOrDown && this.keyOf(gap.left) === this.keyOf(this.rows.at(size.rows)))
+      return nextCell(event, { ...gap, row: size.rows - 1 }, size);
+    // There can be fewer by now.
+    if (gap) gap.row = Math.min(gap.row, size.rows);
     const rows = this.grid.getRows("visible").map((row) => positionOf(row) - 1);
     const [first = 0, last = first] = [rows[0], rows.at(-1)];
-    const { gap } = this;
     if (!gap || gap.row < first || gap.row > last + 1) {
       return event.key.startsWith("Arrow") ? { row: first, column: 0 } : undefined;
     }
-    // As if its row was still there.
+    // As if its row was still there: whoever goes on sideways without a look would type over another one.
     const next = nextCell(event, gap, { ...size, rows: size.rows + 1 });
-    if (!next) return undefined;
-    const row = next.row > gap.row ? next.row - 1 : next.row;
-    // Further down there is none. Whoever goes on without a look would type over the last one.
-    const isDown = next.column === gap.column;
-    return { row: isDown ? row : Math.min(row, size.rows - 1), column: next.column };
+    if (next?.row === gap.row) return Object.assign(gap, next);
+    if (event.key === KeyboardKeys.Tab) return undefined;
+    if (next && next.row > gap.row) next.row--;
+    return next;
   }
 
   /** The cell that scrolling has taken out of view, while the rows have its focus. */
@@ -334,6 +341,7 @@ export class CurrentCell {
       return;
     }
     event.preventDefault();
+    if (next === this.gap) return;
     if (shiftKey && key !== KeyboardKeys.Tab && place) {
       this.selectRows(place.row, next.row);
       this.moveTo(next);

@@ -207,7 +207,7 @@ it("gives nothing that is typed to another row when that of the cell is gone, un
   await userEvent.keyboard("{Control>}{Enter}{/Control}");
   const left = ["row 1", "row 3", "row 4", "row 5"];
   await expect.poll(texts).toEqual(left);
-  await userEvent.keyboard("lost{Enter}");
+  await userEvent.keyboard("lost{Enter}{Tab}lost{Home}lost{End}lost{ArrowLeft}{ArrowLeft}lost");
   expect([texts(), set.editing]).toEqual([left, undefined]);
   await userEvent.keyboard("{ArrowDown}");
   await expect.element(cell("row 3")).toHaveFocus();
@@ -643,6 +643,21 @@ it("types nothing over the last row below it, and leads behind its last value to
   expect(set.rows[4]).toMatchObject({ 1: "a", 3: "08:15" });
 });
 
+it("fills in a new row like a form, also once it is applied, until another one is last", async () => {
+  await button("Add New Row").click();
+  await userEvent.keyboard("6{Enter}{Tab}mine{Enter}{Control>}{Enter}{/Control}");
+  await expect.poll(() => onResultPageChange.mock.calls.length).toBe(1);
+  const read = [...rows(1, 5), { ...rows(6, 1)[0], 1: "mine" }];
+  set.add({ rows: read, executionInfo: { text: "OK" } }, true);
+  await set.readPackets();
+  await userEvent.keyboard("{Home}{ArrowRight}ours{Enter}");
+  await expect.poll(texts).toEqual(["row 1", "row 2", "row 3", "row 4", "row 5", "ours"]);
+  set.add({ rows: rows(7, 1) });
+  await expect.poll(texts).toHaveLength(7);
+  await userEvent.keyboard("{Home}77{Enter}");
+  expect([...lastChange().changes]).toEqual([["name", "ours"]]);
+});
+
 it("opens a text of many lines in a dialog", async () => {
   const [first, second] = rows(1, 2);
   const text = "line\n".repeat(2000);
@@ -1015,6 +1030,20 @@ it("applies nothing to a new row before its key is known, and tells what was typ
     "This result is still waiting for the database. Stop that, or wait for it.",
     "The row that this was typed into can no longer be found: late",
   ]);
+});
+
+it.each([
+  ["by Tab to the next new one", "new", 7, "{Tab}{Tab}{Tab}", () => button("Add New Row")],
+  ["by the arrow key to the last one", "new{Enter}", 5, "{ArrowUp}", () => cell("row 5")],
+])("leads %s from a new row that is not known again", async (_, text, count, keys, target) => {
+  onCommitChanges.mockResolvedValueOnce({ affectedRows: 1, taken: new Map() });
+  await button("Add New Row").click();
+  await userEvent.keyboard(`{Tab}${text}{Control>}{Enter}{/Control}`);
+  await expect.poll(() => onResultPageChange.mock.calls.length).toBe(1);
+  set.add({ rows: rows(1, count), executionInfo: { text: "OK" } }, true);
+  await expect.poll(texts).toHaveLength(count);
+  await userEvent.keyboard(keys);
+  await expect.element(target()).toHaveFocus();
 });
 
 it("shows the rows that come also when one is gone that was to have a default", async () => {
