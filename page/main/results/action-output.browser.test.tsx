@@ -113,6 +113,24 @@ it("copies what is selected, or else all", async () => {
   }
 });
 
+it("copies all of a long output as the keys do, also what is out of view", async () => {
+  const copy = vi.spyOn(requisitions, "writeToClipboard").mockResolvedValue();
+  const contents = Array.from({ length: 500 }, (_, index) => `statement ${index}`);
+  contents[150] = "Error:\n\n  in two lines\n";
+  contents[250] = '{"id": 1, "list": [2, 3]}';
+  const { container } = await render(
+    <div style={{ height: 100, overflow: "auto" }}>
+      <ActionOutput showIndexes output={contents.map((content, index) => ({ content, index }))} />
+    </div>,
+  );
+  await userEvent.click(container.querySelector<HTMLElement>(".copyButton")!);
+  document.getSelection()!.selectAllChildren(container.querySelector(".outputRows")!);
+  await userEvent.click(container.querySelector<HTMLElement>(".copyButton")!);
+  const [all, selected] = copy.mock.calls.slice(-2).flat();
+  expect(all).toBe(selected);
+  expect(all).toMatch(/^#1: statement 0\n.*\n#500: statement 499$/s);
+});
+
 it("copies a line that is laid out in pieces as one", async () => {
   const copy = vi.spyOn(requisitions, "writeToClipboard").mockResolvedValue();
   const content = `${"😀 word ".repeat(6000)}end\nnext`;

@@ -165,8 +165,8 @@ export class ActionOutput extends Component<ActionOutputProperties> {
   }
 
   private readonly copiedText = (): string => {
-    // biome-ignore lint/performance/useDomNodeTextContent: as the user sees it, with line breaks
-    const text = this.markedText || this.hostRef.current!.innerText;
+    const rows = this.hostRef.current!.querySelectorAll<HTMLElement>(".outputRow");
+    const text = this.markedText || Array.from(rows, textOf).join("\n");
     // A number stands in a column of its own.
     return text.replaceAll("\u00a0", " ").replaceAll(/^(#\d+: )\n/gm, "$1");
   };
@@ -204,6 +204,13 @@ export class ActionOutput extends Component<ActionOutputProperties> {
   private readonly endSelection = (): void => {
     this.selectionStart = undefined;
   };
+}
+
+/** As the user sees it, but without asking how it is laid out: rows out of view are not, and would be left out. */
+function textOf(row: HTMLElement): string {
+  // biome-ignore lint/performance/useDomNodeTextContent: only the layout of a tree has line breaks
+  if (row.querySelector(".jsonView")) return row.innerText;
+  return row.textContent.replace(/\n$/, "");
 }
 
 /** In pixels. */
