@@ -76,6 +76,9 @@ it("keeps the last text in sight, and of a long one the beginning", async () => 
   await rerender(view([long, `the end\n${long}`]));
   await expect.poll(() => box.scrollHeight - box.clientHeight - box.scrollTop).toBeLessThan(1);
 
+  await rerender(view([...Array(420).fill("OK"), "an error\nin two lines", "the summary"]));
+  await expect.element(page.getByText("the summary")).toBeInViewport({ ratio: 0.9 });
+
   // Below a block, the texts come before there is a place for them.
   const late = await render(view(["first", ...lines(50)], 0));
   await late.rerender(view(["first", ...lines(50)]));
