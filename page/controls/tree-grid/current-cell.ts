@@ -159,6 +159,12 @@ export class CurrentCell {
     if (!this.current) this.focus();
   }
 
+  /** Back to where the keys were, or else to the first cell. */
+  enter(): void {
+    if (this.gap && !this.current) this.focus();
+    else this.moveTo(this.place ?? { row: 0, column: 0 });
+  }
+
   /** With its row as the only one selected, as by a click. */
   private moveAlone(place: CellPlace): void {
     const { selectionType = SelectionType.None } = this.options();
@@ -332,7 +338,8 @@ export class CurrentCell {
       page: Math.max(1, Math.floor(this.area.clientHeight / rowHeight) - 1),
     };
     const { place } = this;
-    const isOut = key === KeyboardKeys.Tab && this.isLeaving;
+    // With Alt, arrows lead to the text around a result.
+    const isOut = event.altKey || (key === KeyboardKeys.Tab && this.isLeaving);
     const next = place ? nextCell(event, place, size) : this.nextWithoutCell(event, size);
     if (!next || isOut || size.rows === 0) {
       // The headers come before the cells.

@@ -308,6 +308,11 @@ export class TreeGrid extends ComponentBase<TreeGridProperties> {
     this.ready?.currentCell?.goTo(cell);
   }
 
+  /** Gives the focus back to the cell that had it, or else to the first one. */
+  enter(): void {
+    this.ready?.currentCell?.enter();
+  }
+
   /** Leads the keys a row down. Below the last one, no cell has them. */
   goBelow(cell: CellComponent): void {
     this.ready?.currentCell?.goBelow(cell);

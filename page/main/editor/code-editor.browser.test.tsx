@@ -41,6 +41,11 @@ async function showEditor(state: EditorState, properties: Partial<CodeEditorProp
   return { editor, show, end };
 }
 
+const dataType = getDataTypeInfo(DBType.Ostra, "int");
+const columns = [
+  { title: "a", field: "0", dataType, inPK: false, nullable: false, autoIncrement: false },
+];
+
 const codes = ({ model }: EditorState) =>
   Array.from(model.executionContexts!, ({ code, language }) => `${language}: ${code}`);
 
@@ -689,11 +694,8 @@ it("maximizes a query's result in a script of its own, and others where they are
   const stopListening = requisitions.register("editorRunScript", asked);
   const { end } = await showEditor(state, { resultHandlers: {} as never });
   const { presentation } = state.model.executionContexts!.last;
-  const dataType = getDataTypeInfo(DBType.Ostra, "int");
   const show = (sql: string, repeatable: boolean, schema = "") => {
     const origin = { sql, index: 2, options: { params: [] }, schema, repeatable };
-    const flags = { inPK: false, nullable: false, autoIncrement: false };
-    const columns = [{ title: "a", field: "0", dataType, ...flags }];
     const rows = [{ "0": 1 }];
     const record = { type: "resultSetRows", rows, columns, executionInfo: { text: sql } } as const;
     presentation.addResultData(record, { resultId: sql, origin });
@@ -728,6 +730,27 @@ it("maximizes a query's result in a script of its own, and others where they are
   }
   expect(asked).toHaveBeenCalledTimes(1);
   stopListening();
+  await end();
+});
+
+it("leads the keys to the first cell of a result, and later to the one that they left", async () => {
+  const state = createNotebook("SELECT 1;\n\\js\na()");
+  const { editor, end } = await showEditor(state, { resultHandlers: {} as never });
+  const rows = Array.from({ length: 500 }, (_, index) => ({ "0": index }));
+  const record = { type: "resultSetRows", rows, columns, executionInfo: { text: "" } } as const;
+  const [block] = state.model.executionContexts!;
+  block.addResultData(record, { resultId: "a" });
+  await expect.element(page.getByRole("gridcell").first()).toBeVisible();
+  const current = () => document.activeElement?.textContent;
+  editor.current!.backend!.setPosition({ lineNumber: 1, column: 1 });
+  await userEvent.keyboard("{Alt>}{ArrowDown}{/Alt}");
+  expect(current()).toBe("0");
+  await userEvent.keyboard("{PageDown}{PageDown}{PageDown}{PageDown}{ArrowDown}");
+  const left = current();
+  await userEvent.keyboard("{Alt>}{ArrowUp}{/Alt}");
+  expect(editor.current!.backend!.hasTextFocus()).toBe(true);
+  await userEvent.keyboard("{Alt>}{ArrowDown}{/Alt}");
+  expect(current()).toBe(left);
   await end();
 });
 

@@ -46,8 +46,6 @@ export interface CodeEditorProperties extends ComponentProperties, EditorLook, R
   onSave?(saveAs: boolean): Promise<unknown>;
   /** For texts with blocks. */
   resultHandlers?: ResultHandlers;
-  /** Where the results of other texts are. */
-  resultHost?(): Element | null;
   notebookHistory?: NotebookHistory;
   /** Declarations of types for script blocks. */
   extraLibs?: readonly { code: string; path: string }[];
@@ -67,7 +65,6 @@ const ownProperties = [
   "onExplainError",
   "onSave",
   "resultHandlers",
-  "resultHost",
   "notebookHistory",
   "extraLibs",
   "canClose",
@@ -597,9 +594,7 @@ export class CodeEditor extends ComponentBase<CodeEditorProperties> {
     focusResult: (above) => {
       const index = this.contexts?.contextIndexFromPosition(this.backend?.getPosition()) ?? -1;
       const block = this.contexts?.content[above ? index - 1 : index];
-      const zone = this.zones?.of(block);
-      const host = zone?.target ?? (above ? undefined : this.props.resultHost?.());
-      host?.querySelector<HTMLElement>(".tabulator-cell")?.focus();
+      for (const set of block?.presentation.sets ?? []) set.enterCells?.();
     },
   };
 }

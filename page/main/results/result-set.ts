@@ -124,6 +124,8 @@ export class ResultSet {
    * grid is shown.
    */
   endCellEdit?: (isAccepted: boolean) => boolean;
+  /** Leads the keys to the cell that they left, or else to the first one. There while a grid is shown. */
+  enterCells?: () => void;
   /** Resolves when nothing is being typed; nothing when that is so now. There while a grid is shown. */
   cellEditOver?: () => Promise<void> | undefined;
 

@@ -41,11 +41,7 @@ export class ScriptEditor extends Component<{ document: EditorDocument }, { heig
     // of what there is than the text: they stand between tabs, captions and buttons.
     const smallest = (part: number) => Math.min(200, this.state.height * part);
     const text = (
-      <EditorView
-        document={document}
-        languageText={() => document.state.model.getLanguageId()}
-        resultHost={() => this.splitRef.current!.querySelector("#resultPaneHost")}
-      />
+      <EditorView document={document} languageText={() => document.state.model.getLanguageId()} />
     );
     return (
       <SplitContainer

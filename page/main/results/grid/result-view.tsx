@@ -143,11 +143,13 @@ export class ResultView extends Component<ResultViewProperties> {
     const { set } = this;
     set.endCellEdit = (isAccepted) => this.editor.end(isAccepted);
     set.cellEditOver = () => (this.editor.isOpen ? this.editor.rest() : undefined);
+    set.enterCells = () => this.gridRef.current?.enter();
     set.keepPlaces = this.keepPlaces;
     this.lifetime.own(set.attach(this.showRows), () => {
       this.editor.end(false);
       set.endCellEdit = undefined;
       set.cellEditOver = undefined;
+      set.enterCells = undefined;
       set.keepPlaces = undefined;
     });
   }
