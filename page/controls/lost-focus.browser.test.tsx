@@ -37,6 +37,26 @@ test.each([
   parent.insertBefore(element, place);
 });
 
+test("a button keeps the keys that now stands elsewhere, but no other one of its name gets them", async () => {
+  await render(page);
+  const find = (id: string) => document.getElementById(id)!;
+  const button = find("panel").appendChild(document.createElement("button"));
+  button.id = "toggle";
+  const [other, moved] = [button.cloneNode(), button.cloneNode()] as HTMLElement[];
+  find("document").prepend(other);
+  find("tool").focus();
+  button.focus();
+  button.replaceWith();
+  await Promise.resolve();
+  expect(document.activeElement?.id).toBe("tool");
+  other.focus();
+  other.replaceWith();
+  find("panel").append(moved);
+  await Promise.resolve();
+  expect(document.activeElement).toBe(moved);
+  moved.remove();
+});
+
 test("who has left a text by a press on another one does not get back there, and can scroll that", async () => {
   await render(page);
   await userEvent.click(document.getElementById("text")!);
