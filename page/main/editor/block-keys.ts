@@ -37,6 +37,27 @@ export class BlockKeys {
     component.setSelections([...(component.getSelections() ?? []), ...carets]);
   }
 
+  /** As in a text of its own, the caret goes up from the last line of a block, and the only one becomes empty. */
+  deleteLines(): void {
+    const { component } = this;
+    const contexts = this.contexts();
+    const selection = this.withinBlock(component.getSelection()!);
+    const block = contexts?.contextFromPosition(selection.getPosition());
+    if (!contexts || !block) return;
+    const { endLine, startLine } = block;
+    const { endLineNumber, startLineNumber } = selection;
+    if (block.codeLength > 0 && startLineNumber === startLine && endLineNumber === endLine) {
+      component.pushUndoStop();
+      component.executeEdits("deleteLines", [{ range: block.fullRange, text: "" }]);
+      component.pushUndoStop();
+      return;
+    }
+    component.trigger("keyboard", "editor.action.deleteLines", null);
+    const hasLeft = contexts.contextFromPosition(component.getPosition()) !== block;
+    if (hasLeft && contexts.content.includes(block))
+      component.setPosition(borderOf(block, "right"));
+  }
+
   /** The caret. Behind marked lines it still counts to their block. */
   get caret(): IPosition | undefined {
     const selection = this.component.getSelection();

@@ -123,6 +123,19 @@ it("runs, deletes or writes over a line that is marked whole, and nothing of the
   await end();
 });
 
+it.each([
+  ["a;\nb;", 1, "b; -- next"],
+  ["a;\nb;", 2, "a; -- next"],
+  ["a;", 1, " -- next"],
+])("stays in its block when the line of %j at %i is deleted", async (code, line, expected) => {
+  const state = createNotebook(`${code}\n\\js\nc()`);
+  const { editor, end } = await showEditor(state);
+  editor.current!.backend!.setPosition({ lineNumber: line, column: 3 });
+  await userEvent.keyboard("{Control>}{Shift>}k{/Shift}{/Control} -- next");
+  expect(codes(state)).toEqual([`ostra: ${expected}`, "javascript: \nc()"]);
+  await end();
+});
+
 it("lets the Tab key lead out of a text by a command of the list", async () => {
   const state = createNotebook("SELECT 1;");
   const { editor, end } = await showEditor(state);

@@ -567,6 +567,7 @@ export class CodeEditor extends ComponentBase<CodeEditorProperties> {
     },
     navigateHistory: (backwards) => this.props.notebookHistory?.navigate(backwards),
     deleteWithin: (command, direction) => this.keys?.deleteWithin(command, direction),
+    deleteLines: () => this.keys?.deleteLines(),
     jump: (direction) => this.keys?.jump(direction),
     selectAll: () => this.keys?.selectAll(),
     save: (saveAs) => this.props.onSave?.(saveAs),

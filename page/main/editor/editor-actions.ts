@@ -12,6 +12,7 @@ export interface ActionTarget {
   switchLanguage(language: string): unknown;
   navigateHistory(backwards: boolean): unknown;
   deleteWithin(command: string, direction: "left" | "right"): unknown;
+  deleteLines(): unknown;
   jump(direction: "left" | "right"): unknown;
   selectAll(): unknown;
   save(saveAs: boolean): unknown;
@@ -139,6 +140,12 @@ const mixed: EditorAction[] = [
     label: "Delete Word Forward",
     keys: [(isMac ? KeyMod.Alt : KeyMod.CtrlCmd) | KeyCode.Delete],
     run: (target) => target.deleteWithin("deleteWordRight", "right"),
+  },
+  {
+    id: "deleteLinesWithin",
+    label: "Delete Line in the Current Statement Block",
+    keys: [KeyMod.CtrlCmd | KeyMod.Shift | KeyCode.KeyK],
+    run: (target) => target.deleteLines(),
   },
   {
     id: "jumpToBlockStart",
