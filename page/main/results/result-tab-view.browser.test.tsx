@@ -935,8 +935,10 @@ it("goes on showing why a change was refused when the keys that applied it are l
   // Nor where nothing can be changed, or by the key that breaks a line in spreadsheets.
   set.updatable = false;
   await userEvent.keyboard("{Control>}{Enter}{/Control}{Alt>}{Enter}{/Alt}");
+  await userEvent.click(document.querySelector(".resultStatus")!, { position: { x: 4, y: 4 } });
+  await userEvent.keyboard("{Control>}{Enter}{/Control}");
   window.removeEventListener("keydown", hear);
-  expect(keys).toEqual(["Control", "Control", "Alt"]);
+  expect(keys).toEqual(["Control", "Control", "Alt", "Control"]);
 });
 
 it("applies nothing while a value is typed in its dialog: one would take that for applied, too", async () => {

@@ -98,6 +98,8 @@ export class ResultTabView extends Component<ResultTabViewProperties, ResultTabV
     return (
       <div
         className={classNames("resultHost", this.state.fixedWidthText && "fixedWidth")}
+        // The keys are meant for the result also after a press on its status.
+        tabIndex={-1}
         onKeyDownCapture={this.handleKeys}
       >
         <Tabview
