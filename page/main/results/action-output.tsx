@@ -164,9 +164,19 @@ export class ActionOutput extends Component<ActionOutputProperties> {
     return isOwn ? selection.toString() : "";
   }
 
+  /** As the user sees it. For that, rows out of view are laid out, too: they would be left out. */
+  private get allText(): string {
+    const host = this.hostRef.current!;
+    host.classList.add("copied");
+    const rows = host.querySelectorAll<HTMLElement>(".outputRow");
+    // biome-ignore lint/performance/useDomNodeTextContent: only the layout of a tree has line breaks
+    const texts = Array.from(rows, (row) => row.innerText.replace(/\n$/, ""));
+    host.classList.remove("copied");
+    return texts.join("\n");
+  }
+
   private readonly copiedText = (): string => {
-    const rows = this.hostRef.current!.querySelectorAll<HTMLElement>(".outputRow");
-    const text = this.markedText || Array.from(rows, textOf).join("\n");
+    const text = this.markedText || this.allText;
     // A number stands in a column of its own.
     return text.replaceAll("\u00a0", " ").replaceAll(/^(#\d+: )\n/gm, "$1");
   };
@@ -204,13 +214,6 @@ export class ActionOutput extends Component<ActionOutputProperties> {
   private readonly endSelection = (): void => {
     this.selectionStart = undefined;
   };
-}
-
-/** As the user sees it, but without asking how it is laid out: rows out of view are not, and would be left out. */
-function textOf(row: HTMLElement): string {
-  // biome-ignore lint/performance/useDomNodeTextContent: only the layout of a tree has line breaks
-  if (row.querySelector(".jsonView")) return row.innerText;
-  return row.textContent.replace(/\n$/, "");
 }
 
 /** In pixels. */
