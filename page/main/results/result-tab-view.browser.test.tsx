@@ -1125,8 +1125,14 @@ it("keeps a text that is no value, whatever is pressed beside it", async () => {
   await expect.element(page.getByRole("alert")).toBeVisible();
   await userEvent.keyboard("b");
   await page.getByRole("columnheader", { name: "id" }).click();
+  await cell("row 5").click({ button: "right" });
   await expect.element(page.getByRole("alert")).toBeVisible();
   expect(document.activeElement).toHaveTextContent(/^12ab/);
+  // The row that is marked is the one that gets the next words.
+  const marked = document.querySelectorAll(".tabulator-selected");
+  expect(Array.from(marked, (row) => row.contains(document.activeElement))).toEqual([true]);
+  await userEvent.keyboard("{Backspace}{Backspace}{ArrowDown}");
+  await expect.element(cell("3")).toHaveFocus();
 });
 
 it("says why also below the last row, where new ones stand", async () => {

@@ -217,6 +217,12 @@ export class CellEditor {
     return this.edit !== undefined;
   }
 
+  /** Whether a text was refused that stands in another cell than what is pressed. */
+  isRefusedBeside(pressed: Node): boolean {
+    const { cell, problem } = this.edit ?? {};
+    return problem !== undefined && !cell!.getElement().contains(pressed);
+  }
+
   /** Resolves when nothing is being typed. */
   async rest(): Promise<void> {
     while (this.edit) await this.edit.over.promise;

@@ -169,7 +169,9 @@ export class ResultView extends Component<ResultViewProperties> {
       <div
         className="resultView"
         onFocusCapture={this.handleFocus}
-        onDoubleClickCapture={this.handleDoubleClick}
+        onClickCapture={this.handlePress}
+        onContextMenuCapture={this.handlePress}
+        onDoubleClickCapture={this.handlePress}
       >
         <TreeGrid
           aria-label="Rows"
@@ -457,9 +459,11 @@ export class ResultView extends Component<ResultViewProperties> {
     if (cell && this.set.updatable) this.editor.takeTexts(cell);
   };
 
-  /** Its press would have ended an edit, unless that holds what cannot be taken, which the grid would give up. */
-  private readonly handleDoubleClick = (event: SyntheticEvent): void => {
-    if (this.editor.isOpen) event.stopPropagation();
+  /** Until a refused text is corrected or given up, no other row is marked, and the next keys lead on from its cell. */
+  private readonly handlePress = (event: SyntheticEvent): void => {
+    if (!this.editor.isRefusedBeside(event.target as Node)) return;
+    event.preventDefault();
+    event.stopPropagation();
   };
 
   private readonly openMenu = (event: Event, cell: CellComponent): void => {
