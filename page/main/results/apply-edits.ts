@@ -145,10 +145,11 @@ async function findOthers(
     const latest = await readRows<unknown[]>(backend, sql);
     const [record] = convertRowsToObjects(read, latest);
     if (!record && deleted) isRowMissing = true;
-    const isOther = ({ field, title }: ColumnInfo) => !areEqualValues(record[field], row[title]);
+    const isOther = (column: ColumnInfo) =>
+      !areEqualValues(record[column.field], row[column.title], column);
     const others = record ? seen.filter(isOther) : [];
     if (others.length === 0) return [];
-    // A price that was typed as 5 is 5.00 there, which is not shown before it is read again.
+    // A price that was typed as 5.999 is 6.00 there, which is not shown before it is read again.
     const compared = others.map((column) => ({ ...column, inPK: true }));
     const values = others.map(({ title }) => row[title]);
     const asSeen = `FROM (${sql}) AS latest ${whereClause(compared, values, dialect)}`;

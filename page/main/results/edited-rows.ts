@@ -128,7 +128,7 @@ export class EditedRows {
     const changes = new Map(change.changes).set(title, value);
     // What is on its way to the table can only be changed once more.
     const isOpen = !change.added && !this.result.applying?.rowChanges.has(id);
-    if (isOpen && areEqualValues(value, change.row[title])) changes.delete(title);
+    if (isOpen && this.isSame(title, value, change.row[title])) changes.delete(title);
     return [id, { ...change, changes }];
   }
 
@@ -173,7 +173,7 @@ export class EditedRows {
       if (isKnown) this.kept.set(id, row);
       const later = new Map(
         [...latest.changes].filter(
-          ([title, value]) => !areEqualValues(value, change.changes.get(title)),
+          ([title, value]) => !this.isSame(title, value, change.changes.get(title)),
         ),
       );
       if (later.size > 0) left.set(id, { ...latest, row, changes: later, added: false });
@@ -216,7 +216,7 @@ export class EditedRows {
       }
       const row = data && this.seen(data);
       const changes = [...change.changes].filter(([title, value]) => {
-        if (row && title in row) return !areEqualValues(value, row[title]);
+        if (row && title in row) return !this.isSame(title, value, row[title]);
         const text = `The ${row ? "column" : "row"} that this was typed into can no longer be found: `;
         lost.push(text + copiedText(value, "text", false));
         return false;
@@ -245,6 +245,11 @@ export class EditedRows {
 
   private get keys(): ColumnInfo[] {
     return this.result.columns.filter(({ inPK }) => inPK);
+  }
+
+  private isSame(title: string, value: unknown, other: unknown): boolean {
+    const column = this.result.columns.find((each) => each.title === title);
+    return areEqualValues(value, other, column);
   }
 
   private withKept(read: RowRecord[], isEnd: boolean): RowRecord[] {

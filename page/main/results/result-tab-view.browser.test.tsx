@@ -1104,6 +1104,14 @@ it("takes a change back when the former value is typed again", async () => {
   expect([...set.editing!.rowChanges.keys()]).toEqual(["3"]);
   await type("other", "row 3{Enter}");
   expect(set.editing).toBeUndefined();
+
+  const price = column("1", "price", DataType.Decimal);
+  const read = [{ 0: 1, 1: "30.00" }];
+  set.add({ rows: read, columns: [columns[0], price], executionInfo: { text: "OK" } }, true);
+  await type("30.00", "40{Enter}");
+  await type("40", "30{Enter}");
+  expect(set.editing).toBeUndefined();
+  await expect.element(cell("30.00")).toBeVisible();
 });
 
 it("keeps the editor open with a text that is no value, and says why", async () => {

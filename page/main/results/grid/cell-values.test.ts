@@ -150,12 +150,26 @@ it.each<[ColumnKind, unknown, string]>([
   expect(() => readTyped(text, kind, previous)).toThrow();
 });
 
-it("takes a number and its text for the same value, but not nothing and an empty text", () => {
-  expect([areEqualValues(5, "5"), areEqualValues(5n, 5), areEqualValues(null, "")]).toEqual([
-    true,
-    true,
-    false,
-  ]);
+it.each<[unknown, unknown, keyof typeof DataType, boolean]>([
+  [5, "5", "Int", true],
+  [5n, 5, "Int", true],
+  [null, "", "Varchar", false],
+  ["30.00", "30", "Decimal", true],
+  ["0.50", ".5", "Decimal", true],
+  ["-0.5", "0.5", "Decimal", false],
+  ["100", "1", "Decimal", false],
+  ["0.00", "", "Decimal", false],
+  ["0.12345678901230000001", "0.1234567890123", "Decimal", false],
+  ["1.10", "1.1", "Varchar", false],
+  ["08:15:00", "08:15", "Time", true],
+  ["08:00", "08", "Time", false],
+  ["2031-04-01 08:15", "2031-04-01 08:15:00.000", "DateTime", true],
+])("takes %s and %s in a column of type %s for the same value: %s", (a, b, type, isSame) => {
+  const column = { dataType: { type: DataType[type] } };
+  expect(areEqualValues(a, b, column)).toBe(isSame);
+  // There it is a text, also among numbers.
+  const isSameText = String(a) === String(b);
+  expect(areEqualValues(a, b, { ...column, ofSqlite: true })).toBe(isSameText);
 });
 
 it.each<[ColumnKind, unknown[]]>([

@@ -80,12 +80,17 @@ export class ResultView extends Component<ResultViewProperties> {
       const isMissing = this.isDefault(cell) && (this.infoOf(cell).default ?? null) === null;
       return isMissing ? "" : editedText(cell.getValue(), this.kindOfValue(cell));
     },
-    read: (text, cell) =>
-      readTyped(text, typedKind(this.infoOf(cell), cell.getValue()), cell.getValue()),
+    read: (text, cell) => {
+      const info = this.infoOf(cell);
+      const value = readTyped(text, typedKind(info, cell.getValue()), cell.getValue());
+      // 30 in place of 40 is the former 30.00 again.
+      const former = this.set.edited.changeOf(cell.getData() as RowRecord)?.row[info.title];
+      return areEqualValues(value, former, info) ? former : value;
+    },
     isSame: (value, cell, isConfirmed) =>
       this.isDefault(cell)
         ? !isConfirmed && (value === null || value === "")
-        : areEqualValues(value, cell.getValue()),
+        : areEqualValues(value, cell.getValue(), this.infoOf(cell)),
     canEdit: (cell) => this.canEdit(cell),
     goTo: (cell) => this.gridRef.current!.goTo(cell),
     goBelow: (cell) => this.gridRef.current!.goBelow(cell),

@@ -7,7 +7,7 @@ import {
   toNumericValue,
 } from "../../../base";
 import type { ColumnInfo } from "../../../controls";
-import { type ColumnKind, kindOfValue } from "../../../controls/column-kinds";
+import { type ColumnKind, kindOf, kindOfValue } from "../../../controls/column-kinds";
 import { isFalse } from "./cell-texts";
 import { readDate, writeDate } from "./date-form";
 
@@ -163,10 +163,26 @@ export function withFormerLineBreaks(text: string, previous: unknown): string {
     .join("");
 }
 
-/** The numbers 5 and 5n and the text "5" are one value to a database. */
-export function areEqualValues(a: unknown, b: unknown): boolean {
+/**
+ * To a database, 5 and "5" are one value. Servers send decimals and times as texts, where "5.00" is so, too, and 08:15
+ * the time 08:15:00. SQLite keeps a text as it is.
+ */
+export function areEqualValues(
+  a: unknown,
+  b: unknown,
+  column?: Pick<ColumnInfo, "dataType" | "ofSqlite">,
+): boolean {
   if (Object.is(a, b)) return true;
+  const kind = !column || column.ofSqlite ? "text" : kindOf(column);
   const isPlain = (value: unknown) =>
     value !== null && ["boolean", "bigint", "number", "string"].includes(typeof value);
-  return isPlain(a) && isPlain(b) && String(a) === String(b);
+  const textOf = (value: unknown) => withoutZeros(String(value), kind);
+  return isPlain(a) && isPlain(b) && textOf(a) === textOf(b);
+}
+
+/** Without those that say nothing. As numbers, long decimals would lose their last digits. */
+function withoutZeros(text: string, kind: ColumnKind): string {
+  if (kind === "time" || kind === "dateTime") return text.replace(/(?<=:\d\d):00(\.0+)?$/, "");
+  if (kind !== "number") return text;
+  return text.replace(/^(?=.*\d)\+?(-?)0*(\d*)(?:\.(\d*?)0*)?$/, "$1$2.$3");
 }
