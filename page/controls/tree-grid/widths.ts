@@ -4,8 +4,14 @@ const widestColumn = 400;
 /** More text than the widest column can show. */
 const enoughText = 300;
 
+/** A page of a result. */
+const enoughRows = 1000;
+
+/** Those of most letters need not be the widest. */
+const enoughValues = 20;
+
 /**
- * Fits columns without a width of their own to what the drawn rows hold. The grid component does it
+ * Fits columns without a width of their own to what the rows hold, in view or not. The grid component does it
  * column by column, with a layout of all cells for each. Here the longest values of all columns are
  * laid out side by side, once.
  */
@@ -19,14 +25,16 @@ export function fitToLongest(
 
   const { columnManager, rowManager } = this.table;
   if (rowManager.element.offsetParent === null) return;
-  const rows = rowManager.getVisibleRows().filter(({ type }) => type === "row");
+  const isRow = ({ type }: GridRow) => type === "row";
+  const drawn = rowManager.getVisibleRows().filter(isRow);
+  const rows = rowManager.getDisplayRows().slice(0, enoughRows).filter(isRow);
   const { fontFamily, fontSize } = getComputedStyle(rowManager.element);
   const widthOf = rulerFor(`${fontSize} ${fontFamily}`);
   const samples = document.createElement("div");
   samples.className = "tabulator-row widthSamples";
   for (const column of open) {
     column.element.style.width = "";
-    samples.append(sampleOf(rows, column, widthOf));
+    samples.append(sampleOf([...drawn, ...longestIn(rows, column)], column, widthOf));
   }
   rowManager.element.append(samples);
   const widths = open.map(({ element }, index) =>
@@ -38,6 +46,17 @@ export function fitToLongest(
   }
   // Which columns are in view may have changed.
   columnManager.rerenderColumns(true);
+}
+
+/** The rows with the longest values of a column. */
+function longestIn(rows: GridRow[], { field }: GridColumn): GridRow[] {
+  const lengths = rows.map(({ data: { [field]: value } }) =>
+    typeof value === "object" ? 0 : String(value).length,
+  );
+  const least = 0.8 * Math.max(0, ...lengths);
+  const longest = [...rows.keys()].filter((place) => lengths[place] > least);
+  longest.sort((a, b) => lengths[b] - lengths[a]);
+  return longest.slice(0, enoughValues).map((place) => rows[place]);
 }
 
 /** A copy of the column's cell with the longest value. */
@@ -98,6 +117,10 @@ interface GridColumn {
 }
 
 interface GridOfColumns {
-  rowManager: { element: HTMLElement; getVisibleRows(): GridRow[] };
+  rowManager: {
+    element: HTMLElement;
+    getDisplayRows(): GridRow[];
+    getVisibleRows(): GridRow[];
+  };
   columnManager: { rerenderColumns(update: boolean): void };
 }

@@ -60,6 +60,14 @@ export interface ImageResult {
   showMinimap?: boolean;
 }
 
+export interface ColumnWidth {
+  width: number;
+  /** The letters of the longest value that it has been fitted to. */
+  longest: number;
+  /** By the user. */
+  isChosen: boolean;
+}
+
 /** Whoever keeps the results of a block. */
 export interface ResultOwner {
   /** The document, under whose id the rows are stored. */
@@ -117,8 +125,8 @@ export class ResultSet {
   sorting: readonly Sorting[] = [];
   /** Lets the rows stay where they are. There while a grid is shown. */
   keepPlaces?: () => void;
-  /** Those that the user has chosen, by field. Only figures longer than the longest by then widen them. */
-  readonly columnWidths = new Map<string, { width: number; longest: number }>();
+  /** As the last grid had them, by field. Only figures longer than the longest by then widen one that was chosen. */
+  readonly columnWidths = new Map<string, ColumnWidth>();
   /**
    * Takes over what is still being typed, or drops it. False when that cannot be taken. There while a
    * grid is shown.
@@ -208,7 +216,9 @@ export class ResultSet {
       Object.assign(column, { autoIncrement, default: byDefault, nullable });
     }
     const given = Object.entries(packet).filter(([, value]) => value !== undefined);
+    const { layout } = this;
     Object.assign(this, Object.fromEntries(given));
+    if (this.layout !== layout) this.columnWidths.clear();
     if (packet.columns || packet.executionInfo || packet.image) this.changed();
   }
 

@@ -103,6 +103,12 @@ const texts = () =>
     (row) => row.querySelectorAll(".tabulator-cell")[1].textContent,
   );
 
+const longName = "a name that is longer than all of those before";
+const hiddenPart = (name: string) => {
+  const { clientWidth, scrollWidth } = cell(name).element();
+  return scrollWidth - clientWidth;
+};
+
 const lastChange = () => [...set.editing!.rowChanges.values()].at(-1)!;
 
 /** Types into the cell and leaves the editor open. */
@@ -1262,13 +1268,65 @@ it("shows another page in place of the former one", async () => {
 it.each([
   ["come later", false],
   ["come when the rows are read again", true],
-])("shows numbers whole that are longer than the first ones and %s", async (_, replace) => {
+])("shows values whole that are longer than the first ones and %s", async (_, replace) => {
   const id = 9007199254740993n;
   const executionInfo = { text: "OK, 6 records" };
-  set.add({ rows: [{ ...rows(6, 1)[0], 0: id }], executionInfo }, replace);
+  set.add({ rows: [{ ...rows(6, 1)[0], 0: id, 1: longName }], executionInfo }, replace);
   await expect.element(cell(String(id))).toBeVisible();
-  const hidden = ({ clientWidth, scrollWidth }: Element) => scrollWidth - clientWidth;
-  await expect.poll(() => hidden(cell(String(id)).element())).toBe(0);
+  await expect.poll(() => hiddenPart(String(id))).toBe(0);
+  expect(hiddenPart(longName)).toBe(0);
+});
+
+it("has room for the longest value of a page, wherever it stands, and for what is typed, and keeps that", async () => {
+  const longest = { ...rows(499, 1)[0], 1: "i".repeat(longName.length + 5) };
+  const widest = { ...rows(500, 1)[0], 1: longName };
+  set.add(
+    {
+      rows: [...rows(1, 498), longest, widest],
+      columns: columns.slice(0, 3),
+      executionInfo: { text: "OK" },
+    },
+    true,
+  );
+  await expect.poll(() => document.querySelectorAll("[role=columnheader]").length).toBe(3);
+  await cell("row 1").click();
+  await userEvent.keyboard("{Control>}{End}{/Control}");
+  await expect.poll(() => hiddenPart(longName)).toBe(0);
+  await userEvent.keyboard(`{ArrowLeft}${longName}, again{Enter}`);
+  expect(hiddenPart(`${longName}, again`)).toBe(0);
+  const widthOf = () => page.getByRole("columnheader", { name: "name" }).element().clientWidth;
+  const width = widthOf();
+  await type(`${longName}, again`, "short{Enter}");
+  await page.getByRole("radio", { name: "Preview Changes as SQL" }).click();
+  await page.getByRole("radio", { name: "Data Grid" }).click();
+  await expect.element(cell("short")).toBeVisible();
+  expect(widthOf()).toBe(width);
+});
+
+it("fits columns to their titles that came out of sight, in place of others", async () => {
+  const block = document.querySelector(".resultView")!.closest<HTMLElement>("[style*='900px']")!;
+  const lookAtStatements = async () => {
+    set.edit((editing) => ({ ...editing, previewActive: true }));
+    await expect.poll(() => document.querySelector(".resultView")).toBeNull();
+    set.edit((editing) => ({ ...editing, previewActive: false }));
+    await expect.poll(() => document.querySelector(".resultView")).not.toBeNull();
+  };
+  await lookAtStatements();
+  block.style.display = "none";
+  const others = columns.map((each) => ({ ...each, title: `a long title for the ${each.title}` }));
+  const long = { ...rows(1, 1)[0], 0: "long ".repeat(80) };
+  set.add({ rows: [long], columns: others, executionInfo: { text: "OK" } }, true);
+  await expect.poll(() => document.querySelector(".resultView")?.textContent).toContain("a long");
+  await lookAtStatements();
+  await expect.poll(() => set.rows.length).toBe(1);
+  set.add({ rows: rows(2, 1) });
+  await new Promise((resolve) => setTimeout(resolve, 50));
+  block.style.display = "flex";
+  const titles = () =>
+    [...document.querySelectorAll(".resultGrid .tabulator-col-title")].map(
+      ({ clientWidth, scrollWidth }) => clientWidth > 0 && scrollWidth <= clientWidth,
+    );
+  await expect.poll(titles).toEqual([true, true, true, true]);
 });
 
 it("has the font size that the page's address gives the editors", async () => {

@@ -20,6 +20,8 @@ export interface EndedEdit {
   previous: unknown;
   /** Missing when the edit was cancelled or left all as it was. */
   accepted?: { value: unknown };
+  /** False when a press elsewhere has ended it. */
+  hasKeys: boolean;
 }
 
 /** What the owner of the cells knows of them. */
@@ -199,17 +201,17 @@ export class CellEditor {
     }
 
     this.edit = undefined;
-    const hadFocus = cell.getElement().contains(document.activeElement);
+    const hasKeys = cell.getElement().contains(document.activeElement);
     cell.getTable().element.removeEventListener("scroll", this.handleScroll, { capture: true });
     // Storing an equal value would end the edit without any word from the grid.
     if (accepted && accepted.value !== previous) edit.store(accepted.value);
     else edit.restore();
     // The control may be in the middle of an event of its own.
     setTimeout(() => edit.root.unmount());
-    this.cells.onEnd({ cell, previous, accepted });
+    this.cells.onEnd({ cell, previous, accepted, hasKeys });
     edit.over.resolve();
     // The focus went with the control. At once: the next key may be waiting already.
-    if (hadFocus) cell.getElement().focus({ preventScroll: true });
+    if (hasKeys) cell.getElement().focus({ preventScroll: true });
     return true;
   }
 

@@ -40,20 +40,21 @@ export function fieldsWithLongTexts(
     });
 }
 
-/** A part of such a value would be read as another value. */
 const wholeKinds: ColumnKind[] = ["integer", "number", "date", "dateTime", "time"];
 
-/** The longest value of each column, by field: of those whose values have to be seen whole, or of all. */
+/** A part of such a value would be read as another value. */
+export const hasWholeValues = (column: ColumnInfo) => wholeKinds.includes(kindOf(column));
+
+/** The longest value of each column, by field. */
 export function longestValues(
   columns: readonly ColumnInfo[],
   rows: readonly RowRecord[],
-  ofAll = false,
 ): Map<string, string> {
   const longest = new Map<string, string>();
   for (const column of columns) {
     const { field } = column;
     const kind = kindOf(column);
-    if (ofAll ? picturedKinds.includes(kind) : !wholeKinds.includes(kind)) continue;
+    if (picturedKinds.includes(kind)) continue;
     let found = "";
     for (const { [field]: value } of rows) {
       const text = String(value ?? "");

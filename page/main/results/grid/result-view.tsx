@@ -31,7 +31,7 @@ import { canChange, type MenuTarget } from "./cell-commands";
 import { CellEditor } from "./cell-editor";
 import { CellMenu } from "./cell-menu";
 import { type CopyFormat, copiedRows, copiedText, isLongText, shownText } from "./cell-texts";
-import { columnLayout, fieldsWithLongTexts, longestValues } from "./columns";
+import { columnLayout, fieldsWithLongTexts, hasWholeValues, longestValues } from "./columns";
 import {
   areEqualValues,
   bytesOfValue,
@@ -95,11 +95,12 @@ export class ResultView extends Component<ResultViewProperties> {
     goTo: (cell) => this.gridRef.current!.goTo(cell),
     goBelow: (cell) => this.gridRef.current!.goBelow(cell),
     onStart: () => this.set.editing || this.set.edit(),
-    onEnd: ({ accepted, cell, previous }) => {
+    onEnd: ({ accepted, cell, hasKeys, previous }) => {
       if (accepted) {
         const row = cell.getData() as RowRecord;
         this.recordEdit(row, this.infoOf(cell), accepted.value, previous);
-        this.widenFor([row]);
+        // The press that ends an edit would meet another cell in wider columns: for texts that waits until the next one.
+        this.widenFor(this.set.edited.touched, hasKeys);
       } else this.leaveEmptyEditMode();
     },
   });
@@ -165,6 +166,13 @@ export class ResultView extends Component<ResultViewProperties> {
 
   override componentWillUnmount(): void {
     this.set.sorting = this.gridRef.current?.sorting ?? [];
+    // Other columns can have come under the same fields.
+    const columns = this.set.layout === this.layout ? this.gridRef.current?.getColumns() : [];
+    for (const column of columns ?? []) {
+      // Out of sight it may never have got one.
+      const hasWidth = column.getWidth() > 0;
+      if (hasWidth && !this.isChosen(column.getField())) this.keepWidth(column, false);
+    }
     if (this.set.editing) this.keepPlaces();
     this.lifetime.end();
   }
@@ -186,7 +194,7 @@ export class ResultView extends Component<ResultViewProperties> {
           options={this.options}
           onFormatRow={this.formatRow}
           onCellContext={this.openMenu}
-          onColumnResized={this.keepWidth}
+          onColumnResized={this.handleResized}
           onVerticalScroll={this.handleScroll}
         />
         {this.set.updatable && this.isEditingOn && (
@@ -289,13 +297,13 @@ export class ResultView extends Component<ResultViewProperties> {
     const grid = this.gridRef.current!;
     if (isNew && this.set.sorting.length > 0) await grid.sortBy(this.set.sorting);
     await grid.setData(rows, replace ? SetDataAction.Replace : SetDataAction.Add);
-    this.widenFor(rows, isOther && !isNew);
+    this.widenFor(rows);
     if (!isOther) return;
     const longFields = fieldsWithLongTexts(this.set.columns, rows);
     for (const column of grid.getColumns() ?? []) {
       const field = column.getField();
-      const isChosen = this.set.columnWidths.has(field);
-      if (longFields.includes(field) && !isChosen) column.setWidth(this.wideColumnWidth);
+      if (longFields.includes(field) && !this.isChosen(field))
+        column.setWidth(this.wideColumnWidth);
     }
     const selected = rows.find((row) => this.set.edited.idOf(row) === editing?.selectedRow);
     const place = selected && this.placeOf(selected);
@@ -324,11 +332,15 @@ export class ResultView extends Component<ResultViewProperties> {
     return rows.findIndex((row) => row.getData() === data) + 1 || undefined;
   }
 
-  /** The grid fits its columns to the rows that are first in view; others may hold longer values. */
-  private widenFor(rows: readonly RowRecord[], isOtherPage = false): void {
+  /** The grid fits its columns to the rows that come first; others may hold longer values. */
+  private widenFor(rows: readonly RowRecord[], ofTexts = true): void {
     const drawn = this.gridRef.current?.getColumns() ?? [];
-    if (drawn.length === 0) return;
-    const longest = longestValues(this.set.columns, rows, isOtherPage);
+    // Out of sight it waits for all of them.
+    if (drawn.length === 0 || drawn.some((column) => !column.getWidth())) return;
+    const columns = this.set.columns.filter((column) => {
+      return hasWholeValues(column) || (ofTexts && !this.isChosen(column.field));
+    });
+    const longest = longestValues(columns, rows);
     for (const [field, text] of longest) {
       if (text.length <= (this.measuredLengths.get(field) ?? 0)) longest.delete(field);
       else this.measuredLengths.set(field, text.length);
@@ -337,23 +349,27 @@ export class ResultView extends Component<ResultViewProperties> {
     const { fontFamily, fontSize } = getComputedStyle(drawn[0].getElement());
     const ruler = document.createElement("canvas").getContext("2d")!;
     ruler.font = `${fontSize} ${fontFamily}`;
+    const wider = drawn.flatMap((column) => {
+      const { width } = ruler.measureText(longest.get(column.getField()) ?? "");
+      const wanted = Math.min(Math.floor(width) + cellPadding, widestValues);
+      return wanted > column.getWidth() ? [[column, wanted] as const] : [];
+    });
+    if (wider.length === 0) return;
     // Each width alone would lay out all columns anew.
     this.gridRef.current?.beginUpdate();
-    for (const column of drawn) {
-      const text = longest.get(column.getField());
-      if (text === undefined) continue;
-      const { width } = ruler.measureText(text);
-      const wanted = Math.min(Math.ceil(width) + cellPadding, widestValues);
-      if (wanted > column.getWidth()) column.setWidth(wanted);
-    }
+    for (const [column, width] of wider) column.setWidth(width);
     this.gridRef.current?.endUpdate();
   }
 
-  private readonly keepWidth = (column: ColumnComponent): void => {
+  private isChosen(field: string): boolean {
+    return this.set.columnWidths.get(field)?.isChosen ?? false;
+  }
+
+  private keepWidth(column: ColumnComponent, isChosen: boolean): void {
     const field = column.getField();
     const longest = this.measuredLengths.get(field) ?? 0;
-    this.set.columnWidths.set(field, { width: column.getWidth(), longest });
-  };
+    this.set.columnWidths.set(field, { width: column.getWidth(), longest, isChosen });
+  }
 
   private recordEdit(row: RowRecord, { title }: ColumnInfo, value: unknown, former: unknown): void {
     this.set.editField(row, title, value, former);
@@ -394,7 +410,7 @@ export class ResultView extends Component<ResultViewProperties> {
   private makeRoomForTexts(): void {
     for (const column of this.gridRef.current?.getColumns() ?? []) {
       const info = this.infos.get(column.getField());
-      const isChosen = this.set.columnWidths.has(column.getField());
+      const isChosen = this.isChosen(column.getField());
       if (info && kindOf(info) === "text" && !isChosen && column.getWidth() < roomForText)
         column.setWidth(roomForText);
     }
@@ -453,6 +469,8 @@ export class ResultView extends Component<ResultViewProperties> {
     if (kind === "json") element.dataset.tooltipLang = "json";
     return text;
   }
+
+  private readonly handleResized = (column: ColumnComponent): void => this.keepWidth(column, true);
 
   private readonly handleScroll = (position: number): void => {
     this.set.topRowIndex = position;
