@@ -81,6 +81,8 @@ it.each<[ColumnKind, string, string]>([
   ["dateTime", "2031-12-24T10:15:30.123456", "2031-12-24 10:15:30.123456"],
   ["dateTime", `${new Date(2031, 11, 24).toLocaleDateString()} 9:15 pm`, "2031-12-24 21:15"],
   ["time", "9:30", "09:30"],
+  ["time", "0715", "07:15"],
+  ["time", "213015", "21:30:15"],
   ["time", new Date(2031, 3, 1, 21, 30, 15).toLocaleTimeString(), "21:30:15"],
   ["time", "12:05 AM", "00:05"],
   ["time", "-838:59:59", "-838:59:59"],
@@ -102,7 +104,8 @@ it.each<[ColumnKind, string]>([
   ["date", "2031-12/24"],
   ["dateTime", "2031-12-24 24:15"],
   ["dateTime", "2031-12-24 0915"],
-  ["time", "0915"],
+  ["time", "915"],
+  ["time", "0975"],
   ["time", "9:75"],
 ])("refuses a %s that is typed as %s, with an example", (kind, typed) => {
   expect(() => readTyped(typed, kind, "")).toThrow(/as in .*\d/);

@@ -89,8 +89,10 @@ function momentOf(text: string, kind: ColumnKind): string | undefined {
 
 /** Of a day's 24 hours, unless the text says which half it means. Spans of time can have more. */
 function timeOf(text: string): string | undefined {
+  // As browsers have it in their fields. Servers would read 0715 as minutes and seconds.
+  const withColons = /^(\d\d){2,3}$/.test(text) ? text.match(/../g)!.join(":") : text;
   const [, sign, hours, rest, half] =
-    /^(-?)(\d{1,3})((?::[0-5]\d){1,2}(?:\.\d+)?)(?: ?([ap])m?)?$/i.exec(text) ?? [];
+    /^(-?)(\d{1,3})((?::[0-5]\d){1,2}(?:\.\d+)?)(?: ?([ap])m?)?$/i.exec(withColons) ?? [];
   if (!hours) return undefined;
   const hour = half ? (Number(hours) % 12) + (/p/i.test(half) ? 12 : 0) : hours;
   return sign + String(hour).padStart(2, "0") + rest;
