@@ -250,7 +250,7 @@ export class CellEditor {
         {control || <div className="writtenText" />}
         {problem && (
           <div role="alert" className="cellProblem" contentEditable={false}>
-            {problem}
+            {problem} Escape leaves the cell as it was.
           </div>
         )}
       </>
