@@ -1,5 +1,5 @@
 import { isRecord } from "../arguments";
-import { queryRows } from "../sessions/query-rows";
+import { type QueriedRow, queryRows } from "../sessions/query-rows";
 import type { WorkingSession } from "../sessions/working-session";
 import { procedureOf } from "./grants";
 import { mappedTable } from "./http/mapping";
@@ -24,6 +24,24 @@ export async function checkRoutine(
     [type, schema, name],
   );
   if (found.length === 0) throw new Error(`There is no ${type.toLowerCase()} ${schema}.${name}.`);
+}
+
+/** In their order, without what a function gives back. */
+export async function routineParameters(
+  session: WorkingSession,
+  type: string,
+  schema: string,
+  name: string,
+): Promise<QueriedRow[]> {
+  return queryRows(
+    session,
+    `SELECT PARAMETER_NAME AS name, ORDINAL_POSITION AS position, PARAMETER_MODE AS mode,
+       DTD_IDENTIFIER AS datatype, CHARACTER_SET_NAME AS charset, COLLATION_NAME AS collation
+     FROM information_schema.PARAMETERS
+     WHERE SPECIFIC_SCHEMA = ? AND SPECIFIC_NAME = ? AND ROUTINE_TYPE = ? AND ORDINAL_POSITION > 0
+     ORDER BY ORDINAL_POSITION`,
+    [schema, name, type],
+  );
 }
 
 export const isRoutine = ({ object_type: type }: Record<string, unknown>): boolean =>

@@ -1,7 +1,7 @@
 import { type CommandArguments, isRecord } from "../../arguments";
 import { addedNames, fieldNames, type MappedTable, mappedTable } from "../../rest/http/mapping";
 import type { MetadataRow, RestMetadata } from "../../rest/metadata/metadata";
-import { checkRoutine, isRoutine, offeredType } from "../../rest/offered";
+import { checkRoutine, isRoutine, offeredType, routineParameters } from "../../rest/offered";
 import { columnEntries } from "../../rest/relations";
 import { queryRows } from "../../sessions/query-rows";
 import type { CommandContext, CommandFamily } from "../command";
@@ -82,15 +82,7 @@ export const dbObjects = {
     const [schema, name] = [args.text("db_schema_name"), args.text("db_object_name")];
     // What is missing must not seem to have no parameters.
     await checkRoutine(session, args.text("db_type"), schema, name);
-    return queryRows(
-      session,
-      `SELECT PARAMETER_NAME AS name, ORDINAL_POSITION AS position, PARAMETER_MODE AS mode,
-         DTD_IDENTIFIER AS datatype, CHARACTER_SET_NAME AS charset, COLLATION_NAME AS collation
-       FROM information_schema.PARAMETERS
-       WHERE SPECIFIC_SCHEMA = ? AND SPECIFIC_NAME = ? AND ROUTINE_TYPE = ? AND ORDINAL_POSITION > 0
-       ORDER BY ORDINAL_POSITION`,
-      [schema, name, args.text("db_type")],
-    );
+    return routineParameters(session, args.text("db_type"), schema, name);
   }),
   "get.db_function_return_type": reading(async ({ session }, args) => {
     const [schema, name] = [args.text("db_schema_name"), args.text("db_object_name")];

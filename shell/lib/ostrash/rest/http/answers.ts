@@ -1,5 +1,5 @@
 import { EngineError, errorCode } from "../../engines/engine";
-import { Refusal } from "./refusal";
+import { Refusal, somethingGone } from "./refusal";
 
 /** An answer: a text in JSON, or something else with its type. */
 export type Answer =
@@ -25,8 +25,6 @@ export function refusalOf(error: unknown): { status: number; message: string } {
   if (error instanceof URIError) return { status: 400, message: "The address is not valid." };
   const message = error instanceof Error ? error.message : String(error);
   if (!(error instanceof EngineError)) return { status: 500, message };
-  if (lostErrors.includes(error.code)) {
-    return { status: 500, message: "The service needs something of its database that is gone." };
-  }
+  if (lostErrors.includes(error.code)) return somethingGone();
   return { status: passingErrors.includes(error.code) ? 503 : 400, message };
 }

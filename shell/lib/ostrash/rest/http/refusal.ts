@@ -12,6 +12,10 @@ export class Refusal extends Error {
 
 export const notFound = () => new Refusal(404, "There is nothing at this address.");
 
+/** Names of the database are nothing for clients. */
+export const somethingGone = () =>
+  new Refusal(500, "The service needs something of its database that is gone.");
+
 export const refused = ({ table }: MappedTable, what: string) =>
   new Refusal(400, `Rows of ${table} cannot be ${what} here.`);
 

@@ -1,4 +1,5 @@
 import { quoted } from "../../../../../protocol/quoted-names";
+import { sameName } from "../../engines/ostra/types/names";
 import {
   type QueriedResult,
   type QueriedRow,
@@ -6,11 +7,29 @@ import {
   queryRows,
 } from "../../sessions/query-rows";
 import type { WorkingSession } from "../../sessions/working-session";
+import { routineParameters } from "../offered";
 import type { ServedRoutine } from "./catalog";
 import { bound } from "./filter";
 import { columnValue, documentValue } from "./json-text";
 import type { MappedColumn } from "./mapping";
-import { Refusal } from "./refusal";
+import { Refusal, somethingGone } from "./refusal";
+
+/** A routine with its parameters as they are now: by their place, it takes their values. */
+export async function currentRoutine(
+  session: WorkingSession,
+  routine: ServedRoutine,
+): Promise<ServedRoutine> {
+  const type = routine.isFunction ? "FUNCTION" : "PROCEDURE";
+  const current = await routineParameters(session, type, routine.schema, routine.name);
+  const parameters = current.map(({ datatype, mode, name }) => {
+    const mapped = routine.parameters.find(({ column }) => sameName(column, String(name)));
+    if (!mapped) throw new Refusal(500, "The routine has a parameter that is not offered here.");
+    const [isIn, isOut] = ["IN", "OUT"].map((way) => String(mode).includes(way));
+    return { ...mapped, datatype: String(datatype).toLowerCase(), isIn, isOut };
+  });
+  if (parameters.length < routine.parameters.length) throw somethingGone();
+  return { ...routine, parameters };
+}
 
 /** Calls a procedure or function with the parameters that a client has sent. */
 export async function callRoutine(

@@ -30,7 +30,7 @@ import { answerHeaders, checkHost, checkOrigin } from "./origins";
 import { longestAt, placeOf, schemaAt, serviceAt } from "./places";
 import { notFound, Refusal } from "./refusal";
 import { type Asked, readBody, readLogin } from "./requests";
-import { callRoutine } from "./routines";
+import { callRoutine, currentRoutine } from "./routines";
 import { Tasks } from "./tasks";
 import { WorkSessions } from "./work-sessions";
 
@@ -220,7 +220,7 @@ class RestServer {
   private async callRoutine(
     { body, method, signal }: Pick<Asked, "method" | "signal"> & { body(): Promise<unknown> },
     { path }: ServedObject,
-    routine: ServedRoutine,
+    published: ServedRoutine,
     taskId?: string,
   ): Promise<string> {
     if (taskId !== undefined) {
@@ -234,6 +234,8 @@ class RestServer {
     if (method !== "POST") throw notFound();
     const parameters = withoutNullMarks((await body()) ?? {});
     if (!isRecord(parameters)) throw new Refusal(400, "The parameters must be a record.");
+    // Sessions that call routines begin anew each time, and know nothing of the server yet.
+    const routine = await this.work.forCatalog((session) => currentRoutine(session, published));
     if (!routine.isTask) {
       const call = async (session: WorkingSession) =>
         writeJson(await callRoutine(session, routine, parameters));
