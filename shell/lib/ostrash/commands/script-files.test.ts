@@ -116,10 +116,10 @@ it("hands nobody the client's own files", async () => {
   const create = "CREATE REST CONTENT SET /own ON SERVICE /api FROM";
   await expect(server.execute(`${create} '${backend.folder}'`)).rejects.toThrow(refused);
 
-  mkdirSync(join(place, "home/.client"), { recursive: true });
-  writeFileSync(join(place, "home/.client/credentials.key"), "secret");
+  mkdirSync(join(place, "home/client"), { recursive: true });
+  writeFileSync(join(place, "home/client/credentials.key"), "secret");
   writeFileSync(join(place, "home/page.html"), "");
-  vi.stubEnv("OSTRASH_USER_CONFIG_HOME", join(place, "home/.client"));
+  vi.stubEnv("OSTRASH_USER_CONFIG_HOME", join(place, "home/client"));
   expect(contentFiles(join(place, "home")).map(({ path }) => path)).toEqual(["/page.html"]);
   // Around the backend's folder the host keeps texts that nobody has saved yet.
   vi.stubEnv("OSTRASH_CLIENT_FOLDER", join(place, "home"));

@@ -12,7 +12,7 @@ export interface ContentFile {
   size: number;
 }
 
-/** All files below a folder but the ignored ones. Links could lead anywhere, so none is followed. */
+/** All files below a folder but hidden and ignored ones. Links could lead anywhere, so none is followed. */
 export function contentFiles(folder: string, ignoreList = ""): ContentFile[] {
   const isIgnored = ignoring(ignoreList);
   // The folder of a user has the client's own in it.
@@ -21,6 +21,7 @@ export function contentFiles(folder: string, ignoreList = ""): ContentFile[] {
     readdirSync(join(folder, path), { withFileTypes: true })
       .toSorted((one, other) => (one.name < other.name ? -1 : 1))
       .flatMap((entry) => {
+        if (entry.name.startsWith(".")) return [];
         const inner = `${path}/${entry.name}`;
         if (inner === own || isIgnored(entry.isDirectory() ? `${inner}/` : inner)) return [];
         if (entry.isDirectory()) return below(inner);
@@ -30,14 +31,17 @@ export function contentFiles(folder: string, ignoreList = ""): ContentFile[] {
   return below("");
 }
 
-/** Patterns with * and ? for paths that begin with "/" at the folder itself. */
+/** Patterns with * and ?. A name is meant wherever it is, a path from the folder on. */
 function ignoring(list: string): (path: string) => boolean {
   const patterns = list
     .split(",")
-    .map((pattern) => pattern.trim())
+    .map((pattern) => pattern.trim().replace(/^\.\//, "/"))
     .filter((pattern) => pattern !== "")
-    .map(wildcard);
-  return (path) => patterns.some((pattern) => pattern.test(path));
+    .map((pattern) => {
+      if (/^[/*]/.test(pattern)) return wildcard(pattern);
+      return wildcard(/\/./.test(pattern) ? `/${pattern}` : `*/${pattern}`);
+    });
+  return (path) => patterns.some((one) => one.test(path) || one.test(path.replace(/\/$/, "")));
 }
 
 /** In this file a folder tells of the scripts in it. */

@@ -494,7 +494,7 @@ it("copies a service with its files, and gives single files back as statements",
   rmSync(folder, { recursive: true });
   const names = async (set: string) =>
     (await run(`SHOW REST CONTENT FILES FROM /third CONTENT SET ${set}`)).map(([path]) => path);
-  expect(await names("/all")).toEqual(["/.env", "/c.txt", "/large", "/site.zip"]);
+  expect(await names("/all")).toEqual(["/c.txt", "/large", "/site.zip"]);
   expect(await names("/usual")).toEqual(["/a.log", "/b.tmp", "/c.txt", "/large", "/site.zip"]);
   const files = async (set: string) => {
     const rows = await run(`SHOW REST CONTENT FILES FROM ${set}`);
