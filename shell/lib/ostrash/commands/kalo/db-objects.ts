@@ -133,6 +133,14 @@ function checkNames(table: MappedTable): void {
   }
 }
 
+/** Without the field that tells whose the rows are, nobody gets any. */
+function checkOwner({ owner, references }: MappedTable): void {
+  if (owner?.column === "") {
+    throw new Error("The row ownership field is gone. Choose another one.");
+  }
+  for (const { table } of references) checkOwner(table);
+}
+
 /** Stores an object with all that it is made of. Without `designed` its mappings stay as they are. */
 export async function publish(
   metadata: RestMetadata,
@@ -144,6 +152,7 @@ export async function publish(
   for (const object of designed?.filter(isRecord) ?? []) {
     const table = mappedTable(object, place);
     checkNames(table);
+    checkOwner(table);
     // A client that sends back what it has read would write it into the column.
     const added = fieldNames(table).find((name) => addedNames.includes(name));
     if (added && !isRoutine(record)) {

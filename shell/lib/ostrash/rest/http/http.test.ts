@@ -1025,6 +1025,14 @@ it("shows each user his own rows, in nested tables too", async () => {
     JSON.stringify(await new sdk.KaloBaseObjectQuery(schema, "/lists", { where }).fetch());
   expect(await find()).toBe('[{"id":1,"wishes":[]}]');
   expect(await find({ wishes: { wishes_name: { $like: "s%" } } })).toBe("[]");
+  // As the page would store it after the column has got another name.
+  const stored = publish("lists", { request_path: "/all" }, fields.slice(0, -1));
+  await expect(stored).rejects.toThrow("The row ownership field is gone.");
+  // As it could be stored before.
+  await root.execute(`UPDATE ostra_rest_service_metadata.object SET definition =
+    REGEXP_REPLACE(definition, '"id": ?"wishes-owner"', '"id":"wishes-user"')`);
+  await root.execute("ALTER REST SERVICE /api COMMENT 'changed'");
+  await expect(find()).rejects.toThrow("of its database that is gone");
 });
 
 it("changes of rows with the same key those of the user who asks", async () => {

@@ -1,5 +1,6 @@
 import { isRecord } from "../../arguments";
 import type { ReferenceMapping } from "../relations";
+import { somethingGone } from "./refusal";
 
 /** A field of a document that stands for one column. */
 export interface MappedColumn {
@@ -34,7 +35,7 @@ export interface MappedTable {
   columns: MappedColumn[];
   references: MappedReference[];
   allows: Permissions;
-  /** The column that holds the id of the user to whom a row belongs, and who asks. */
+  /** The column that holds the id of the user to whom a row belongs, and who asks. Without a name, it is gone. */
   owner?: { column: string; userId?: string };
   /** Columns that are read too, whatever fields show. */
   hidden?: string[];
@@ -79,7 +80,8 @@ function tableOf(
   const options = isRecord(owner.options) ? owner.options : {};
   const noCheck = Boolean(options.dataMappingViewNoCheck);
   const reducedTo = owner.reduce_to_value_of_field_id;
-  const ownerField = own.find((field) => field.id === owner.row_ownership_field_id);
+  const ownerId = owner.row_ownership_field_id;
+  const ownerColumn = own.find(({ id }) => id === ownerId)?.db_column as Definition | undefined;
   return {
     schema,
     table,
@@ -98,7 +100,7 @@ function tableOf(
       update: Boolean(options.dataMappingViewUpdate),
       delete: Boolean(options.dataMappingViewDelete),
     },
-    ...(ownerField && { owner: { column: String((ownerField.db_column as Definition).name) } }),
+    ...(Boolean(ownerId) && { owner: { column: String(ownerColumn?.name ?? "") } }),
   };
 }
 
@@ -147,6 +149,8 @@ function sdkType({ sdk_options: options }: Definition): string | undefined {
 
 /** The same tables as one user may see them: where rows belong to users, his own. */
 export function forUser(table: MappedTable, userId?: string): MappedTable {
+  // Each user would get the rows of all others.
+  if (table.owner?.column === "") throw somethingGone();
   const references = table.references.map((one) => ({ ...one, table: forUser(one.table, userId) }));
   return { ...table, references, ...(table.owner && { owner: { ...table.owner, userId } }) };
 }
