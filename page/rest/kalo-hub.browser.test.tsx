@@ -191,6 +191,45 @@ it("keeps everything when a form is accepted as it is", async () => {
   expect(apps.at(-1)).toMatchObject({ name: "OstraInternal", enabled: false });
 });
 
+it("stores the columns that the form shows, also when nobody has changed them there", async () => {
+  const { backend } = connection;
+  const hub = await showHub();
+  for (const sql of [
+    "CREATE TABLE shop.trips (id INT PRIMARY KEY, remark INT)",
+    "CREATE TABLE shop.stops (id INT PRIMARY KEY, trip INT, FOREIGN KEY (trip) REFERENCES shop.trips (id))",
+    "CREATE PROCEDURE shop.travel(a INT) SELECT a",
+    "CONFIGURE REST METADATA",
+    "CREATE REST SERVICE /moved",
+    "CREATE REST SCHEMA /s ON /moved FROM shop",
+    "CREATE REST VIEW /t ON SERVICE /moved SCHEMA /s AS shop.trips { id: id, remark: remark, stops: shop.stops { id: id } }",
+    "CREATE REST PROCEDURE /p ON SERVICE /moved SCHEMA /s AS shop.travel",
+    "ALTER TABLE shop.stops ADD place INT",
+    "DROP PROCEDURE shop.travel",
+    "CREATE PROCEDURE shop.travel(b INT) SELECT b",
+  ]) {
+    await backend.execute(sql);
+  }
+  const service = (await backend.kalo.listServices()).find(
+    (one) => one.urlContextRoot === "/moved",
+  );
+  const [schema] = await backend.kalo.listSchemas(service?.id);
+  const accept = async () => {
+    for (const dbObject of await backend.kalo.listDbObjects(schema.id)) {
+      const stored = hub.showKaloDbObjectDialog(backend, { dbObject, createObject: false });
+      await expect.element(page.getByText("}", { exact: true }).first()).toBeVisible();
+      await ok.click();
+      await stored;
+    }
+    const objects = await backend.kalo.listDbObjects(schema.id);
+    const statements = objects.map(({ id }) => backend.kalo.getDbObjectCreateStatement(id));
+    return String(await Promise.all(statements));
+  };
+  expect(await accept()).toMatch(/`remark`.*`place`.*`b` @IN/s);
+  await backend.execute("ALTER TABLE shop.trips RENAME COLUMN remark TO note");
+  expect(await accept()).toContain("`note`");
+  expect(failures).toEqual([]);
+});
+
 it("opens no door again that was closed before the form was accepted, or since it was filled", async () => {
   const { backend } = connection;
   const { kalo } = backend;

@@ -6,6 +6,7 @@ import { merge, nestBack, reduceTo } from "./merging";
 import {
   columnText,
   currentObject,
+  type EditedField,
   type EditedObject,
   isField,
   isLoaded,
@@ -55,6 +56,8 @@ export class FieldModel {
   private started?: Promise<void>;
   /** Of two builds that overlap, the later one counts. */
   private lastBuild = 0;
+  /** Whether the tree shows columns that are not stored, or lacks some that are. */
+  private hasOtherColumns = false;
 
   private constructor(
     readonly values: KaloObjectFieldEditorValues,
@@ -84,7 +87,7 @@ export class FieldModel {
       this.listeners.failed(error);
     }
     await this.build();
-    if (values.load !== "loaded" || values.createDbObject) return;
+    if (values.load !== "loaded" || values.createDbObject || this.hasOtherColumns) return;
     updateKaloObjectFields(values);
     values.readObjects = writeJson(editedObjects(values));
   }
@@ -342,14 +345,14 @@ export class FieldModel {
     if (isRoutine(dbObject) && object.kind === "PARAMETERS") {
       const { name, objectType } = dbObject;
       const found = await this.backend.getDbObjectParameters(name, schema, undefined, objectType);
-      return inStoredOrder(parameterRows(found, level));
+      return this.inStoredOrder(parameterRows(found, level), stored);
     }
     if (isTableLike(dbObject)) {
       const type = dbObject.objectType;
       const columns = await this.backend.getTableColumnsWithReferences(
         ...([undefined, table, undefined, undefined, schema, type] as const),
       );
-      return inStoredOrder(columnRows(columns, level));
+      return this.inStoredOrder(columnRows(columns, level), stored);
     }
     const fields = isRoutine(dbObject) ? (object.fields ?? []) : stored;
     const gone = isRoutine(dbObject)
@@ -360,6 +363,12 @@ export class FieldModel {
       ...gone.map((field) => row(KaloFieldTreeItemType.DeletedField, field, { parent })),
     ];
   }
+
+  /** Answers of the service name their members in this order. */
+  private inStoredOrder(rows: KaloFieldTreeItem[], stored: EditedField[]): KaloFieldTreeItem[] {
+    this.hasOtherColumns ||= columnNames(rows.map(({ field }) => field)) !== columnNames(stored);
+    return rows.toSorted(({ field: one }, { field: other }) => one.position - other.position);
+  }
 }
 
 function plainColumn(name: string, datatype: string) {
@@ -367,7 +376,8 @@ function plainColumn(name: string, datatype: string) {
   return { name, datatype, ...flags };
 }
 
-/** Answers of the service name their members in this order. */
-function inStoredOrder(rows: KaloFieldTreeItem[]): KaloFieldTreeItem[] {
-  return rows.toSorted(({ field: one }, { field: other }) => one.position - other.position);
+/** The same for the same columns. One can stand for several fields. */
+function columnNames(fields: EditedField[]): string {
+  const columns = fields.filter(({ objectReference }) => !objectReference);
+  return writeJson([...new Set(columns.map(({ dbColumn }) => dbColumn?.name))].toSorted());
 }
