@@ -1407,8 +1407,10 @@ it("serves the files of a folder, without the ignored ones", async () => {
 });
 
 it("answers a picture as such, and a login with the page that was set for it", async () => {
-  await root.execute("CREATE TABLE shop.shots (id INT PRIMARY KEY, photo BLOB)");
-  await root.execute("INSERT INTO shop.shots VALUES (1, x'89504E470D0A1A0AFF'), (2, '<script>')");
+  await root.execute("CREATE TABLE shop.shots (id INT PRIMARY KEY, album BINARY(2), photo BLOB)");
+  await root.execute(
+    "INSERT INTO shop.shots VALUES (1, 'ab', x'89504E470D0A1A0AFF'), (2, 'ab', '<script>')",
+  );
   await root.execute(`CREATE REST VIEW /shots ON SERVICE /api SCHEMA /shop AS shop.shots
     FORMAT MEDIA MEDIA TYPE AUTODETECT AUTHENTICATION NOT REQUIRED`);
   const get = async (path: string) => {

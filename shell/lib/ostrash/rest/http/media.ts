@@ -14,12 +14,15 @@ const knownTypes: ReadonlyArray<readonly [RegExp, string]> = [
   [/^%PDF/, "application/pdf"],
 ];
 
-/** The first value of a document besides its key, as a file of its own: a picture, say. */
+/** The first BLOB of a document as a file of its own: a picture, say. Some keep it as text. */
 export function mediaOf(
   { row, table }: ServedObject & { table: MappedTable },
   fields: Record<string, unknown>,
 ): Answer {
-  const { name = "" } = table.columns.find(({ isKey }) => !isKey) ?? {};
+  const values = table.columns.filter(
+    ({ column, isKey }) => !isKey && column !== table.owner?.column,
+  );
+  const { name = "" } = values.find(({ datatype }) => datatype.endsWith("blob")) ?? values[0] ?? {};
   const value = fields[name] ?? undefined;
   if (value === undefined) throw notFound();
   const text = typeof value === "string" ? value : writeJson(value);
