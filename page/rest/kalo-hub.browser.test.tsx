@@ -15,6 +15,7 @@ vi.mock("../main/editor/sql-text", () => ({
 
 let connection: ConnectionEntryImpl;
 const failures: string[] = [];
+const confirm = vi.fn(async (_question: string, accept: string) => accept);
 
 beforeAll(async () => {
   const item = { text: "", show() {}, hide() {}, dispose() {} };
@@ -22,6 +23,7 @@ beforeAll(async () => {
     ...ui,
     showErrorMessage: async (message: string) => void failures.push(message),
     showInformationMessage: async () => undefined,
+    confirm,
     createStatusBarItem: () => ({ ...item }),
     setStatusBarMessage: () => item,
   });
@@ -226,7 +228,15 @@ it("stores the columns that the form shows, also when nobody has changed them th
   };
   expect(await accept()).toMatch(/`remark`.*`place`.*`b` @IN/s);
   await backend.execute("ALTER TABLE shop.trips RENAME COLUMN remark TO note");
-  expect(await accept()).toContain("`note`");
+  // Back in the form, the user leaves it out.
+  confirm.mockResolvedValueOnce("Cancel");
+  const accepted = accept();
+  await expect
+    .poll(() => confirm.mock.calls.map(String))
+    .toEqual([expect.stringContaining("place"), expect.stringContaining("note")]);
+  await page.getByRole("checkbox", { name: "note" }).click();
+  await ok.click();
+  expect(await accepted).not.toContain("`note`");
   expect(failures).toEqual([]);
 });
 

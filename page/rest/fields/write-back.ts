@@ -2,6 +2,7 @@ import type { KaloObject } from "../../messaging/shell/kalo-records";
 import {
   currentObject,
   type EditedField,
+  type EditedObject,
   isRoutine,
   type KaloFieldTreeItem,
   KaloFieldTreeItemType,
@@ -30,6 +31,17 @@ export function updateKaloObjectFields(values: KaloObjectFieldEditorValues): voi
 /** The objects as the backend takes them. */
 export const editedObjects = ({ kaloObjects }: KaloObjectFieldEditorValues): KaloObject[] =>
   kaloObjects.map(({ storedFields: _, ...object }) => object);
+
+/** Columns that have come to tables since they were published. They are ticked, though nobody has chosen them. */
+export function newColumns(objects: EditedObject[] = []): string[] {
+  const fields = objects.flatMap((one) => (one.kind === "RESULT" ? (one.fields ?? []) : []));
+  const known = fields.filter(({ storedDbColumn }) => storedDbColumn);
+  const levels = new Set(known.map(({ parentReferenceId }) => parentReferenceId));
+  return fields
+    .filter((one) => one.enabled && !one.objectReference && !one.storedDbColumn)
+    .filter(({ parentReferenceId }) => levels.has(parentReferenceId))
+    .map(({ dbColumn }) => String(dbColumn?.name));
+}
 
 const writes = ["Insert", "Update", "Delete"] as const;
 

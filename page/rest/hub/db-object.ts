@@ -1,7 +1,8 @@
-import { KaloDialogType } from "../../base";
+import { KaloDialogType, ui } from "../../base";
 import { requisitions, type ShellInterfaceSqlEditor } from "../../messaging";
 import type { KaloDbObject } from "../../messaging/shell/kalo-records";
 import type { KaloDbObjectDialogResult } from "../dialogs/db-object-dialog";
+import { newColumns } from "../fields/write-back";
 import { askAndStore, changesOf, renew, report, type ShowDialog, succeeds } from "./asking";
 
 /** Publishes a table, view or routine, or changes how it is published. */
@@ -30,16 +31,27 @@ export async function editDbObject(
         payload: { backend, dbObject, createObject },
       },
     };
-    await askAndStore<KaloDbObjectDialogResult>(show, request, (result) =>
-      succeeds(`The KALO Database Object ${result.name} could not be ${verb}: `, async () => {
-        const schemaId = await store(backend, listed, result, createObject);
-        Object.assign(listed, dbObject, { dbSchemaId: schemaId });
-        report(`The KALO Database Object ${result.name} was successfully ${verb}.`);
-        void requisitions.execute("refreshKaloServiceSdk", undefined);
-      }),
-    );
+    await askAndStore<KaloDbObjectDialogResult>(show, request, async (result) => {
+      if (!(await mayPublish(newColumns(result.objects)))) return false;
+      return succeeds(
+        `The KALO Database Object ${result.name} could not be ${verb}: `,
+        async () => {
+          const schemaId = await store(backend, listed, result, createObject);
+          Object.assign(listed, dbObject, { dbSchemaId: schemaId });
+          report(`The KALO Database Object ${result.name} was successfully ${verb}.`);
+          void requisitions.execute("refreshKaloServiceSdk", undefined);
+        },
+      );
+    });
   });
   return true;
+}
+
+/** Who came to change something else may not have seen them. */
+async function mayPublish(columns: string[]): Promise<boolean> {
+  if (columns.length === 0) return true;
+  const question = `These columns are new, and ticked: ${columns.join(", ")}. Do you want to publish them?`;
+  return (await ui.confirm(question, "Publish", "Cancel")) === "Publish";
 }
 
 async function store(
