@@ -123,12 +123,16 @@ function fieldBlock(
   withTypes: boolean,
   owner: { rowOwnershipFieldId?: string },
 ): string {
-  const targets = new Set(fields.map((one) => one.objectReference?.reduceToValueOfFieldId));
+  // Without the owner's field, each user would get the rows of all others.
+  const needed = new Set([
+    owner.rowOwnershipFieldId,
+    ...fields.map((one) => one.objectReference?.reduceToValueOfFieldId),
+  ]);
   const siblings = fields.filter((one) => (one.parentReferenceId ?? undefined) === parentId);
   const entries = siblings.flatMap((field) => {
     const { enabled, id, name, objectReference: reference } = field;
     if (!reference) {
-      if (!enabled && !targets.has(id)) return [];
+      if (!enabled && !needed.has(id)) return [];
       const column = quoted(field.dbColumn?.name ?? "");
       return [`${indent(level)}${quoted(name)}: ${column}${fieldTags(field, owner, withTypes)}`];
     }

@@ -1019,7 +1019,11 @@ it("shows each user his own rows, in nested tables too", async () => {
   await root.execute("INSERT INTO shop.wishes VALUES (1, 'secret', REPEAT('x', 16), 1)");
   const settings = { row_ownership_field_id: "wishes-owner" };
   const fields = await referenceTo("wishes", "lists", settings, ["id", "name", "owner"]);
+  Object.assign(fields[3], { enabled: false });
   await publish("lists", {}, fields);
+  const [{ id: db_object_id }] = (await run("list.db_objects", { schema_id: schemaId })).slice(-1);
+  const statement = await run("get.db_object_create_statement", { db_object_id });
+  expect(statement).toContain("`wishes_owner`: `owner` @ROWOWNERSHIP");
   const schema = await signedIn();
   const find = async (where?: object) =>
     JSON.stringify(await new sdk.KaloBaseObjectQuery(schema, "/lists", { where }).fetch());
