@@ -18,6 +18,12 @@ export function listenToCopying(area: HTMLElement, copy: (event: ClipboardEvent)
     if (selection?.type === "Range" && !area.contains(selection.anchorNode))
       selection.collapse(area);
   });
+  // At a press with Shift the grid component leaves no selection, and the browser would tell others of copying.
+  area.addEventListener("click", () => {
+    const { activeElement } = document;
+    if (getSelection()?.type === "None" && area.contains(activeElement))
+      getSelection()!.collapse(activeElement);
+  });
 }
 
 /** Puts the values of cells on the clipboard, as spreadsheets take them. */

@@ -1343,7 +1343,8 @@ it("copies the value of a cell as it is shown, and several selected rows", async
     document.addEventListener("copy", (event) => resolve(event.clipboardData!.getData("text")), {
       once: true,
     });
-    await userEvent.keyboard("{Control>}c{/Control}");
+    // Keys of a test would begin with a caret of their own.
+    document.execCommand("copy");
     return promise;
   };
   await type("row 1", 'a{Shift>}{Enter}{/Shift}"b"{Enter}{ArrowUp}');
@@ -1352,8 +1353,9 @@ it("copies the value of a cell as it is shown, and several selected rows", async
   expect(await copied()).toBe("0x41");
   await userEvent.keyboard("{Shift>}");
   await cell("row 2").click();
+  const several = await copied();
   await userEvent.keyboard("{/Shift}");
-  expect(await copied()).toBe('1\t"a\n""b"""\t0x41\t\n2\trow 2\t0x41\t');
+  expect(several).toBe('1\t"a\n""b"""\t0x41\t\n2\trow 2\t0x41\t');
 });
 
 it("copies selected rows in their order, whichever was pressed first", async () => {
