@@ -430,6 +430,18 @@ it.each<[string, DataType, unknown, string, unknown]>([
   },
 );
 
+it.each<[string, DataType, unknown, string, unknown]>([
+  ["text", DataType.Varchar, "two\nold", "{ArrowRight}{F2}er{ArrowLeft}s", "two\noldesr"],
+  ["text that Tab has led to", DataType.Varchar, "old", "{Enter}{Tab}{F2}er", "older"],
+  ["number", DataType.Int, 1, "{ArrowRight}{F2}5", 15],
+  ["day", DataType.Date, "2026-03-14", "{ArrowRight}{F2}{Backspace}5", "2026-03-15"],
+])("goes on behind a %s by F2", async (_, type, former, keys, value) => {
+  showValues(type, [former]);
+  await cell("10").click();
+  await userEvent.keyboard(`${keys}{Enter}`);
+  expect(values()).toEqual([value]);
+});
+
 it("goes a row down by Enter, whether a cell was typed into or opened", async () => {
   showValues(DataType.Int, [1, 2, 3]);
   await cell("10").click();

@@ -148,6 +148,13 @@ export class CellEditor {
       // The text would stand in a cell that cannot be changed.
       if (!this.edit) stop();
     };
+    // The next keys go on behind what is there. A field for dates would take a whole one part by part.
+    const goOn = ({ key }: KeyboardEvent) => {
+      if (key !== "F2") return;
+      if (!this.edit) this.writeOn(cell);
+      enterText();
+      getSelection()?.modify("move", "forward", "documentboundary");
+    };
     const enterText = () => {
       if (this.edit) this.edit.isEntered = true;
     };
@@ -161,6 +168,7 @@ export class CellEditor {
     element.addEventListener("paste", (event) => this.handlePaste(event, cell), { signal });
     element.addEventListener("input", this.handleInput, { signal });
     element.addEventListener("pointerdown", enterText, { signal });
+    element.addEventListener("keydown", goOn, { signal });
     element.addEventListener("keydown", this.handleFirstKey, { capture: true, signal });
     // Behind React's own listener, so that the control has its say first.
     element.addEventListener("keydown", this.handleKeys, { signal });
@@ -343,7 +351,7 @@ export class CellEditor {
       event.stopPropagation();
       this.end(false);
       this.write(edit.cell, key);
-    } else edit.isEntered = /^(Arrow|Backspace|Delete|End|F2|Home|Page)/.test(key);
+    } else edit.isEntered = /^(Arrow|Backspace|Delete|End|Home|Page)/.test(key);
   };
 
   private readonly handleKeys = (event: KeyboardEvent): void => {
@@ -353,7 +361,7 @@ export class CellEditor {
     const { altKey, ctrlKey, key, metaKey, shiftKey } = event;
     // A notebook around the results would undo and select in itself.
     if (edit.isWritten && (ctrlKey || metaKey) && /^[ayz]$/i.test(key)) event.stopPropagation();
-    edit.isEntered ||= /^(Home|End|F2)$/.test(key);
+    edit.isEntered ||= /^(Home|End)$/.test(key);
     const isForText = edit.isWritten && !edit.isEntered && key.startsWith("Arrow");
     const isDown = isForText && key === "ArrowDown" && !ctrlKey && !metaKey;
     if (key === "Escape") this.end(false);
@@ -380,9 +388,13 @@ export class CellEditor {
       : [...cells.slice(index + 1), ...further];
     const found = next.find((other) => this.cells.canEdit(other));
     if (!found) return false;
-    const text = this.cells.textOf(found);
-    this.write(found, text, text);
+    this.writeOn(found);
     return true;
+  }
+
+  private writeOn(cell: CellComponent): void {
+    const text = this.cells.textOf(cell);
+    this.write(cell, text, text);
   }
 }
 
