@@ -223,6 +223,15 @@ it("copies rows in all formats", () => {
   expect(copiedText(defaultCellValue, "text", true)).toBe("DEFAULT");
 });
 
+it("takes an empty text in a column of numbers for a number that is missing", () => {
+  const read = (text: string, type: DataType) =>
+    readTyped(text, typedKind({ dataType: { type }, ofSqlite: true }, ""), "");
+  expect(read("2.5", DataType.Numeric)).toBe(2.5);
+  expect(read("", DataType.Numeric)).toBe("");
+  expect(() => read("£230", DataType.Numeric)).toThrow("Type a number");
+  expect(["£230", ""].map((text) => read(text, DataType.Blob))).toEqual(["£230", ""]);
+});
+
 it("takes fractions in columns of whole numbers only for SQLite, which keeps them", () => {
   const column = { dataType: { type: DataType.Bigint } };
   expect(readTyped("2.5", typedKind({ ...column, ofSqlite: true }, 1), 1)).toBe(2.5);

@@ -27,7 +27,9 @@ export function typedKind(
   column: Pick<ColumnInfo, "dataType" | "ofSqlite">,
   value: unknown,
 ): ColumnKind {
-  const kind = kindOfValue(column, value);
+  const declared = kindOf(column);
+  // An empty text says nothing of what else is wanted there.
+  const kind = value === "" && declared !== "blob" ? declared : kindOfValue(column, value);
   return kind === "integer" && column.ofSqlite ? "number" : kind;
 }
 
@@ -40,7 +42,7 @@ export function readTyped(text: string, kind: ColumnKind, previous: unknown): un
       ? readNumber(text, previous)
       : withFormerLineBreaks(text, previous);
   }
-  if (text === "") return null;
+  if (text === "") return previous === "" ? previous : null;
   switch (kind) {
     case "binary": {
       if (/^(0x)?([\da-f]{2})*$/i.test(text)) return bytesLike(previous, hexToBase64(text));
@@ -115,12 +117,13 @@ export const withDecimalPoint = (text: string, decimalSign = ownDecimalSign) =>
  */
 function readNumber(text: string, previous: unknown, wanted = "a number, as in 1234.5"): unknown {
   const typed = withDecimalPoint(plain(text));
+  const wasText = typeof previous === "string" && previous !== "";
   if (!number.test(typed)) {
-    if (typeof previous === "string" && !number.test(previous)) return text;
+    if (wasText && !number.test(previous)) return text;
     // SQLite would keep "1,75" as a text, which no sum counts.
     throw new Error(`Type ${wanted}.`);
   }
-  if (typeof previous === "string") return typed;
+  if (wasText) return typed;
   const isExact = /^\D?\d+$/.test(typed) || typed.replace(/\D/g, "").length <= 15;
   return isExact || isNumericValue(previous) ? toNumericValue(typed.replace(/^\+/, "")) : typed;
 }
