@@ -84,6 +84,8 @@ export interface ColumnInfo {
   default?: unknown;
   /** SQLite writes times as the clocks of Greenwich show them, and keeps fractions in any column. */
   ofSqlite?: boolean;
+  /** As a file says it: SQLite itself knows no dates. */
+  declaredType?: string;
 }
 
 /** A copy of what is known about a type, which the caller may change. */

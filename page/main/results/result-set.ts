@@ -212,8 +212,8 @@ export class ResultSet {
     for (const column of packet.columns ?? []) {
       if (column.default !== undefined) continue;
       const former = this.columns.find(({ title }) => title === column.title);
-      const { autoIncrement, default: byDefault, nullable } = former ?? column;
-      Object.assign(column, { autoIncrement, default: byDefault, nullable });
+      const { autoIncrement, declaredType, default: byDefault, nullable } = former ?? column;
+      Object.assign(column, { autoIncrement, declaredType, default: byDefault, nullable });
     }
     const given = Object.entries(packet).filter(([, value]) => value !== undefined);
     const { layout } = this;

@@ -442,6 +442,27 @@ it.each<[string, DataType, unknown, string, unknown]>([
   expect(values()).toEqual([value]);
 });
 
+it("writes a date into a file as the others of its column are, also after Refresh", async () => {
+  const executionInfo = { text: "OK, 3 records" };
+  const day = column("1", "day", DataType.Text);
+  const days = ["2025-01-02", null, "3 days later"];
+  const rows = () => days.map((value, index) => ({ 0: 10 + index, 1: value }));
+  set.add(
+    { rows: rows(), columns: [columns[0], { ...day, declaredType: "DATE" }], executionInfo },
+    true,
+  );
+  set.add({ rows: rows(), columns: [columns[0], day], executionInfo }, true);
+  await cell("NULL").click();
+  await userEvent.keyboard(`${new Date(2025, 0, 3).toLocaleDateString()}{Enter}`);
+  // What was changed back is no date that is refused.
+  await userEvent.keyboard("{F2}x{Backspace}{Enter}");
+  expect([values(), set.editing?.rowChanges.size]).toEqual([
+    ["2025-01-02", "2025-01-03", "3 days later"],
+    1,
+  ]);
+  await expect.element(page.getByRole("alert")).not.toBeInTheDocument();
+});
+
 it("goes a row down by Enter, whether a cell was typed into or opened", async () => {
   showValues(DataType.Int, [1, 2, 3]);
   await cell("10").click();

@@ -7,6 +7,7 @@ import {
   bytesOfValue,
   editedText,
   readTyped,
+  typedDate,
   typedKind,
   valueOfBytes,
   withDecimalPoint,
@@ -221,6 +222,27 @@ it("copies rows in all formats", () => {
   const blob = Uint8Array.from([0, 255]).buffer;
   expect(copiedText(blob, kindOf({ dataType: { type: DataType.Blob } }), true)).toBe("0x00ff");
   expect(copiedText(defaultCellValue, "text", true)).toBe("DEFAULT");
+});
+
+const ownDate = new Date(2025, 0, 3).toLocaleDateString();
+
+it.each<[string, unknown[], string, string]>([
+  ["no dates yet", [null, ""], ownDate, "2025-01-03"],
+  ["dates", ["2025-01-02", "2025-01-02 10:00", "soon"], `${ownDate} 9:15`, "2025-01-03 09:15"],
+  ["other forms of dates", ["2025-01-02", ownDate, ownDate], ownDate, ownDate],
+  ["numbers for dates", [45000, 45001, null], ownDate, ownDate],
+  ["dates", ["2025-01-02"], "2025-1-3", "2025-01-03"],
+  ["dates", ["2025-01-02"], "2025-01-03T9:15", "2025-01-03T09:15"],
+  ["dates", ["2025-01-02"], "2025-01-03T09:15:00Z", "2025-01-03T09:15:00Z"],
+  ["dates", ["2025-01-02"], "2025-01", "2025-01"],
+  ["dates", ["2025-01-02"], "later", "later"],
+])("writes into a file's column with %s, %j, what is typed as %s", (_, column, typed, date) => {
+  expect(typedDate(typed, column)).toBe(date);
+});
+
+it("refuses half a date in a file's column of dates", () => {
+  const withoutCentury = ownDate.replace("2025", "25");
+  expect(() => typedDate(withoutCentury, ["2025-01-02"])).toThrow("Type a date, as in");
 });
 
 it("takes an empty text in a column of numbers for a number that is missing", () => {

@@ -37,6 +37,7 @@ import {
   bytesOfValue,
   editedText,
   readTyped,
+  typedDate,
   typedKind,
   valueOfBytes,
 } from "./typed-values";
@@ -82,7 +83,11 @@ export class ResultView extends Component<ResultViewProperties> {
     },
     read: (text, cell) => {
       const info = this.infoOf(cell);
-      const value = readTyped(text, typedKind(info, cell.getValue()), cell.getValue());
+      const shown = cell.getValue();
+      const isDate = text !== shown && /date|timestamp/i.test(info.declaredType ?? "");
+      const values = () => this.set.rows.map((row) => row[info.field]);
+      const typed = isDate ? typedDate(text, values()) : text;
+      const value = readTyped(typed, typedKind(info, shown), shown);
       // 30 in place of 40 is the former 30.00 again.
       const former = this.set.edited.changeOf(cell.getData() as RowRecord)?.row[info.title];
       return areEqualValues(value, former, info) ? former : value;

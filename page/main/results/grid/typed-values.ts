@@ -33,6 +33,19 @@ export function typedKind(
   return kind === "integer" && column.ofSqlite ? "number" : kind;
 }
 
+/**
+ * For a file's column of dates, which are texts there: as databases write it, unless most of the column have another
+ * form. Words, large numbers and times with a zone stay as they are typed.
+ */
+export function typedDate(text: string, column: readonly unknown[]): string {
+  const known = column.filter(Boolean);
+  const usual = known.filter((value) => /^\d{4}-\d\d-\d\d/.test(String(value)));
+  if (usual.length < known.length / 2) return text;
+  const moment = momentOf(text, "dateTime");
+  if (!moment && /^\d{1,3}(\D|$)/.test(plain(text))) throw new Error(`Type ${moments.date}.`);
+  return moment?.replace(" ", text.includes("T") ? "T" : " ") ?? text;
+}
+
 /** The value that was typed in place of another. Fails when it cannot be meant so. */
 export function readTyped(text: string, kind: ColumnKind, previous: unknown): unknown {
   // It would arrive as another character.

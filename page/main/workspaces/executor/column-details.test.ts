@@ -47,7 +47,7 @@ it.each([
 it("tells defaults, NULL and what is generated for the columns that can be edited, whatever stands between them", async () => {
   const details = {
     id: { name: "id", isPk: 1, notNull: 1 },
-    name: { name: "name", notNull: 0, default: "x" },
+    name: { name: "name", notNull: 0, default: "x", type: "DATE" },
     label: { name: "label", notNull: 0, isGenerated: 1 },
   };
   const catalogue = {
@@ -59,6 +59,7 @@ it("tells defaults, NULL and what is generated for the columns that can be edite
   const readOnlyTitles = ["1 + 1"];
   const table = { schema: "main", name: "t", keys: ["id"] };
   await addDetails(columns, readOnlyTitles, table, catalogue);
+  expect(columns[0].declaredType).toBe("DATE");
   expect(columns.map(({ default: value, nullable }) => [value, nullable])).toEqual([
     ["x", true],
     [undefined, false],

@@ -106,6 +106,7 @@ export async function addDetails(
     column.default = details.default;
     column.nullable = details.notNull === 0;
     column.autoIncrement = details.autoIncrement === 1;
+    if (column.ofSqlite) column.declaredType = details.type;
     if (details.isGenerated) readOnlyTitles.push(column.title);
   }
 }
