@@ -991,6 +991,17 @@ it("applies nothing while a value is typed in its dialog: one would take that fo
   expect(onCommitChanges).not.toHaveBeenCalled();
 });
 
+it("tells why a value from its dialog is not taken", async () => {
+  const tell = vi.spyOn(ui, "showErrorMessage");
+  showValues(DataType.Int, [null]);
+  await cell("NULL").click({ button: "right" });
+  await page.getByRole("menuitem", { name: "Open Value in Editor" }).click();
+  await expect.element(page.getByRole("textbox", { name: "Value" })).toHaveFocus();
+  await userEvent.keyboard("many");
+  await button("OK").click();
+  await expect.poll(() => tell.mock.calls).toEqual([["Type a number, as in 1234.5."]]);
+});
+
 it("leaves all that was typed in its rows, whatever comes, and marks what is not applied", async () => {
   const shown = () => [texts(), document.querySelector(".resultGrid .changed")?.textContent];
   await type("row 2", "applied{Enter}{Control>}{Enter}{/Control}");

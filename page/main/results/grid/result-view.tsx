@@ -3,6 +3,7 @@ import { Settings } from "../../../app";
 import {
   DialogType,
   defaultCellValue,
+  errorText,
   isDefaultCellValue,
   Lifetime,
   pluralize,
@@ -548,7 +549,9 @@ export class ResultView extends Component<ResultViewProperties> {
         if (!isDefaultCellValue(value)) row?.getCell(column.field).setValue(value, true);
         this.recordEdit(data, column, value, former);
       },
-      openEditor: () => void this.openFieldEditor(target),
+      openEditor: () => {
+        this.openFieldEditor(target).catch((error) => ui.showErrorMessage(errorText(error)));
+      },
       toggleDeleted: () => {
         this.set.toggleDeleted(rows);
         // While others are on their way, news of the result are drawn a little later.
