@@ -356,10 +356,10 @@ function showValues(type: DataType, values: unknown[], title = "value") {
 }
 const values = () => set.rows.map((row) => row[1]);
 
-it("stores true, false or a number that is written into a cell for either, and nothing else", async () => {
+it("stores true, false, yes, no or a number that is written into a cell for either, and nothing else", async () => {
   showValues(DataType.Boolean, [1, 0, null, 1, 1]);
   await cell("10").click();
-  await userEvent.keyboard("{ArrowRight}false{ArrowDown}t{ArrowDown}TRUE{ArrowDown}-12{ArrowDown}");
+  await userEvent.keyboard("{ArrowRight}no{ArrowDown}t{ArrowDown}YES{ArrowDown}-12{ArrowDown}");
   await userEvent.keyboard("not{ArrowDown}");
   await expect.element(page.getByRole("alert")).toBeVisible();
   await userEvent.keyboard("{Escape}");

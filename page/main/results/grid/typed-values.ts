@@ -62,9 +62,10 @@ export function readTyped(text: string, kind: ColumnKind, previous: unknown): un
       throw new Error("Type two hexadecimal digits for each byte, as in 0x41ff.");
     }
     case "boolean": {
-      const named = ["false", "true"].findIndex((name) => name.startsWith(text.toLowerCase()));
+      const names = ["false", "true", "no", "yes"];
+      const named = names.findIndex((name) => name.startsWith(text.toLowerCase()));
       // The dialog for whole values shows the number.
-      return named < 0 ? readNumber(text, previous, "true or false") : named;
+      return named < 0 ? readNumber(text, previous, "true or false") : named % 2;
     }
     case "integer":
       // Servers would round it, and some mean 1250 by 1.250.
