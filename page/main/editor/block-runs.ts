@@ -56,7 +56,7 @@ export interface RunHost {
   readonly component: editor.ICodeEditor;
   readonly model: EditorModel;
   readonly callbacks: RunCallbacks;
-  switchCurrentLanguage(language: string, clearText: boolean): Promise<void>;
+  switchCurrentLanguage(language: string, text: string): Promise<void>;
   prepareNextExecutionBlock(index: number, language?: string): void;
   showResult(block: ExecutionContext): void;
   /** Whoever is in a result goes on in the text. */
@@ -224,7 +224,7 @@ async function runInternalCommand(host: RunHost, block: ExecutionContext): Promi
       host.prepareNextExecutionBlock(index, command.language);
       return true;
     case "switch":
-      await host.switchCurrentLanguage(command.language, true);
+      await host.switchCurrentLanguage(command.language, "");
       return false;
     case "help": {
       const help = callbacks.onHelpCommand?.(command.topic, language);

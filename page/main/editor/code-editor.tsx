@@ -313,6 +313,7 @@ export class CodeEditor extends ComponentBase<CodeEditorProperties> {
     this.backend?.pushUndoStop();
     this.backend?.executeEdits("replace", [{ range, text }]);
     this.backend?.pushUndoStop();
+    this.backend?.revealPosition(this.backend.getPosition()!);
   }
 
   clear(): void {
@@ -372,12 +373,15 @@ export class CodeEditor extends ComponentBase<CodeEditorProperties> {
     this.goTo({ lineNumber: startLine, column: 1 });
   };
 
-  readonly switchCurrentLanguage = async (language: string, clearText = false): Promise<void> => {
+  /** A text that comes with its language takes the place of the block's. Both are undone together. */
+  readonly switchCurrentLanguage = async (language: string, text?: string): Promise<void> => {
     const { contexts, currentBlock } = this;
     if (!contexts || !currentBlock) return;
     const dialect = language === "sql" ? (contexts.languages?.sqlDialect ?? language) : language;
-    if (clearText) this.replace(currentBlock.fullRange, "");
-    await contexts.switchContextLanguage(contexts.content.indexOf(currentBlock), dialect);
+    const isWithText = text !== undefined;
+    if (isWithText) this.replace(currentBlock.fullRange, text);
+    const index = contexts.content.indexOf(currentBlock);
+    await contexts.switchContextLanguage(index, dialect, isWithText);
     this.props.onContextLanguageChange?.(this.currentBlock ?? currentBlock, dialect);
   };
 
@@ -589,8 +593,7 @@ export class CodeEditor extends ComponentBase<CodeEditorProperties> {
       const { last } = this.contexts;
       if (last.codeLength > 0) this.prepareNextExecutionBlock(this.contexts.count - 1);
       else this.backend?.setPosition({ lineNumber: last.startLine, column: 1 });
-      await this.switchCurrentLanguage(block.language);
-      this.insertText(block.code);
+      await this.switchCurrentLanguage(block.language, block.code);
     },
     focusResult: (above) => {
       const index = this.contexts?.contextIndexFromPosition(this.backend?.getPosition()) ?? -1;

@@ -87,6 +87,35 @@ it("joins blocks over their border, and brings them back with their results", as
   expect(blocks()).toEqual(before);
   await model.redo();
   expect(blocks()).toEqual([...before, "javascript 7-7"]);
+  await model.undo();
+
+  // They come back once: what a block has answered since then stays.
+  edit(model, [2, 8, 4, 2]);
+  await model.undo();
+  answer(contexts.content[0], "+");
+  edit(model, [1, 1, 1, 1], "x");
+  await model.undo();
+  expect(blocks()).toEqual(["ostra 1-2 r0+", ...before.slice(1)]);
+  end();
+});
+
+it("leaves a block in the language chosen for it when its text is undone, unless that came with its own", async () => {
+  const { contexts, end, model } = createNotebook("");
+  const steps: [act: () => unknown, expected: string][] = [
+    [() => edit(model, [1, 1, 1, 1], "a"), "ostra: a"],
+    [() => edit(model, [1, 2, 1, 2], "()"), "ostra: a()"],
+    [() => contexts.switchContextLanguage(0, "javascript"), "javascript: a()"],
+    [() => model.undo(), "javascript: a"],
+    [() => model.undo(), "javascript: "],
+    [() => edit(model, [1, 1, 1, 1], "DO 1"), "javascript: DO 1"],
+    [() => contexts.switchContextLanguage(0, "ostra", true), "ostra: DO 1"],
+    [() => model.undo(), "javascript: "],
+    [() => model.redo(), "ostra: DO 1"],
+  ];
+  for (const [act, expected] of steps) {
+    await act();
+    expect(`${contexts.last.language}: ${model.getValue()}`).toBe(expected);
+  }
   end();
 });
 
@@ -102,10 +131,24 @@ it("keeps blocks and statements where they belong in random edits with undo", as
   const pieces = ["x", "\n", ";", "SELECT 5;\n", "'", "/*", "*/", "", "", "", "a\nb\n", "😀"];
   const layouts = new Map([[model.getAlternativeVersionId(), contexts.content.map(describeBlock)]]);
   for (let count = 0; count < 300; count++) {
-    const kind = random(10);
-    if (kind === 0) await model.undo();
-    else if (kind === 1) await model.redo();
-    else {
+    const kind = random(12);
+    if (kind < 2) await model.undo();
+    else if (kind === 2) await model.redo();
+    else if (kind === 3) {
+      const index = random(contexts.count);
+      const { endColumn, endLineNumber, startLineNumber } = contexts.content[index].fullRange;
+      edit(model, [startLineNumber, 1, endLineNumber, endColumn], "SELECT 6;");
+      await contexts.switchContextLanguage(index, random(2) ? "ostra" : "javascript", true);
+    } else if (kind === 4) {
+      const lineNumber = 1 + random(model.getLineCount());
+      const range = new monaco.Range(lineNumber, 1, lineNumber, 1);
+      model.pushStackElement();
+      model.pushEditOperations(null, [{ range, text: "a()\n\\sql\nSELECT 7;\n" }], () => null);
+      contexts.divideContext(contexts.contextIndexFromPosition({ lineNumber, column: 1 }));
+      const line = new monaco.Range(lineNumber + 1, 1, lineNumber + 1, 5);
+      model.pushEditOperations(null, [{ range: line, text: "" }], () => null);
+      model.pushStackElement();
+    } else {
       const [from, length] = [random(model.getValueLength() + 1), random(4) ? 0 : random(30)];
       const [a, b] = [model.getPositionAt(from), model.getPositionAt(from + length)];
       const place = [a.lineNumber, a.column, b.lineNumber, b.column] as const;

@@ -34,12 +34,13 @@ export interface ContextsOptions extends Partial<SqlSurroundings> {
   checkScript?: CheckScript;
 }
 
-/** The blocks of a text before an edit joined some of them. */
-interface Layout {
-  places: (Place & { block: ExecutionContext })[];
-  /** Those of blocks whose text the edit has made another one. */
-  results: Map<ExecutionContext, ResultData>;
-}
+/** The blocks of a text, in order. */
+type Layout = readonly {
+  block: ExecutionContext;
+  endLine: number;
+  /** Of a block whose text the next edit has made another one. */
+  result?: ResultData;
+}[];
 
 /** For servers that do not tell their version. */
 const defaultVersion = 80200;
@@ -57,9 +58,9 @@ export class ExecutionContexts implements Iterable<ExecutionContext> {
   /** A block that one goes on from has run. There while the text is on the screen, too. */
   onRunEnd?: (block: ExecutionContext) => void;
 
-  /** By the version of the text. Undoing brings joined blocks back, with their results. */
+  /** By the version of the text: after undoing, its blocks are as they were with it. */
   private readonly layouts = new Map<number, Layout>();
-  private version: number;
+  private version = 0;
   private readonly lifetime = new Lifetime();
 
   constructor(
@@ -69,7 +70,6 @@ export class ExecutionContexts implements Iterable<ExecutionContext> {
     const { currentSchema = "", dbVersion = defaultVersion, spName = "", sqlMode = "" } = options;
     this.surroundings = { currentSchema, dbVersion, spName, sqlMode, isShown: false };
     this.languages = options.languages;
-    this.version = text.getAlternativeVersionId();
     const listener = text.onDidChangeContent(this.follow);
     this.lifetime.own(() => listener.dispose());
     if (options.blocks) this.replaceAll(options.blocks);
@@ -140,12 +140,12 @@ export class ExecutionContexts implements Iterable<ExecutionContext> {
     const context = this.createContext(language, { startLine, endLine });
     this.content.push(context);
     context.start();
-    this.onChange?.();
+    this.noteLayout();
     return context;
   }
 
   /** Another language needs another kind of block. It takes the place of the old one, without result. */
-  async switchContextLanguage(index: number, language: string): Promise<void> {
+  async switchContextLanguage(index: number, language: string, isWithText = false): Promise<void> {
     const old = this.content[index];
     if (!old || old.language === language) return;
     old.end();
@@ -153,11 +153,12 @@ export class ExecutionContexts implements Iterable<ExecutionContext> {
     const context = this.createContext(language, old, presentation);
     context.linkId = linkId;
     this.content[index] = context;
-    for (const { places } of this.layouts.values()) {
-      for (const place of places) if (place.block === old) place.block = context;
+    // Undoing a text takes the language away that came with it, and leaves one that the user has chosen.
+    for (const layout of isWithText ? [] : new Set(this.layouts.values())) {
+      for (const place of layout) if (place.block === old) place.block = context;
     }
     context.start();
-    this.onChange?.();
+    this.noteLayout();
     await presentation.removeResult();
   }
 
@@ -182,7 +183,7 @@ export class ExecutionContexts implements Iterable<ExecutionContext> {
     contexts[0].linkId = block.linkId;
     this.content.splice(index, 1, ...contexts);
     for (const context of contexts) context.start();
-    this.onChange?.();
+    this.noteLayout();
     return switches;
   }
 
@@ -194,7 +195,7 @@ export class ExecutionContexts implements Iterable<ExecutionContext> {
       this.content.push(this.createContext(language, lines));
     }
     for (const context of this.content) context.start();
-    this.onChange?.();
+    this.noteLayout();
   }
 
   async removeAllResults(): Promise<void> {
@@ -245,61 +246,73 @@ export class ExecutionContexts implements Iterable<ExecutionContext> {
     return presentation;
   }
 
+  /** After every change of the blocks. */
+  private noteLayout(): void {
+    const { content, layouts } = this;
+    const former = layouts.get(this.version) ?? [];
+    // Most keys leave the lines of all blocks as they were: one layout serves many versions.
+    const isSame =
+      former.length === content.length &&
+      former.every(({ block, endLine }, at) => block === content[at] && endLine === block.endLine);
+    const layout = isSame ? former : content.map((block) => ({ block, endLine: block.endLine }));
+    this.version = this.text.getAlternativeVersionId();
+    layouts.set(this.version, layout);
+    this.onChange?.();
+  }
+
   private readonly follow = (event: editor.IModelContentChangedEvent): void => {
+    const { content, layouts } = this;
     if (event.isFlush) {
-      this.version = this.text.getAlternativeVersionId();
-      this.layouts.clear();
+      layouts.clear();
       this.divide();
       return;
     }
-    const { content, layouts } = this;
-    const places = content.map((block) => {
-      const { endLine, length, startLine } = block;
-      return { block, startLine, endLine, length };
-    });
-    const { edits, gone, grown, isAcross } = followEdit(content, event.changes);
+    const former = [...content];
+    const { edits, gone, grown } = followEdit(content, event.changes);
+    // Undoing leaves a block with the text that has answered.
+    if (!event.isUndoing && gone.some(({ length }) => length > 1)) this.dropResults(grown);
     const isBack = event.isUndoing || event.isRedoing;
-    if (isAcross) {
-      // Undoing leaves a block with the text that has answered.
-      const results = event.isUndoing ? new Map() : dropResults(grown, gone);
-      layouts.set(this.version, { places, results });
-    }
-    this.version = this.text.getAlternativeVersionId();
-    const layout = isBack ? layouts.get(this.version) : undefined;
-    if (layout) {
-      for (const { block, length } of layout.places) {
-        if (!content.includes(block) || block.length !== length) grown.add(block);
-      }
-      for (const block of edits.keys()) grown.add(block);
-      const blocks = layout.places.map(({ block, ...place }) => Object.assign(block, place));
-      content.splice(0, content.length, ...blocks);
-      for (const [{ presentation }, result] of layout.results) presentation.setResult(result);
-    }
-    for (const { block } of places) if (!content.includes(block)) block.end();
+    const layout = isBack && layouts.get(this.text.getAlternativeVersionId());
+    if (layout) this.restore(layout, grown);
+    const present = new Set(content);
+    for (const block of former) if (!present.has(block)) block.end();
     for (const block of content) {
       const own = edits.get(block);
       if (grown.has(block)) block.start();
       else if (own) block.edit(own);
     }
-    this.onChange?.();
+    this.noteLayout();
   };
-}
 
-/**
- * What a block has answered no longer fits when others have been joined to it, unless these were
- * empty. The stored rows stay for the time when the edit is undone.
- */
-function dropResults(
-  grown: ReadonlySet<ExecutionContext>,
-  gone: readonly ExecutionContext[],
-): Map<ExecutionContext, ResultData> {
-  const results = new Map<ExecutionContext, ResultData>();
-  if (gone.every(({ length }) => length <= 1)) return results;
-  for (const block of grown) {
-    results.set(block, block.presentation.data);
-    block.presentation.setResult(noResult);
+  /**
+   * What a block has answered no longer fits when others have been joined to it, unless these were
+   * empty. The stored rows stay for the time when the edit is undone.
+   */
+  private dropResults(grown: ReadonlySet<ExecutionContext>): void {
+    const { layouts, version } = this;
+    const layout = layouts.get(version)!.map((place) => {
+      const { data } = place.block.presentation;
+      return grown.has(place.block) ? { ...place, result: data } : place;
+    });
+    layouts.set(version, layout);
+    for (const { presentation } of grown) presentation.setResult(noResult);
   }
-  return results;
+
+  /** Puts the blocks back to where they were with this text, and notes those that have another one now. */
+  private restore(layout: Layout, changed: Set<ExecutionContext>): void {
+    const present = new Set(this.content);
+    let startLine = 1;
+    for (const { block, endLine } of layout) {
+      if (!present.has(block) || block.startLine !== startLine || block.endLine !== endLine) {
+        Object.assign(block, { startLine, endLine });
+        block.length = block.codeLength + 1;
+        changed.add(block);
+      }
+      startLine = endLine + 1;
+    }
+    this.content.splice(0, this.content.length, ...layout.map(({ block }) => block));
+    for (const { block, result } of layout) if (result) block.presentation.setResult(result);
+  }
 }
 
 function noteValidated(id: string): void {

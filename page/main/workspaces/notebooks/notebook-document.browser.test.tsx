@@ -59,6 +59,38 @@ it("recalls what has run, and then what was being written", async () => {
   await end();
 });
 
+it("brings blocks back in their languages when what took their place is undone", async () => {
+  const { notebook, end } = await showNotebook(400);
+  const { contexts, editor, history, runner } = notebook;
+  const backend = editor.current!.backend!;
+  const blocks = () => Array.from(contexts, ({ code, language }) => `${language}: ${code}`);
+  const act = (action: string) => backend.getAction(action)!.run();
+  await userEvent.keyboard("SELECT 1;");
+  await runner.run(contexts.last);
+  await expect.poll(() => history.canGoBack).toBe(true);
+  await act("useNotebookAsTemplate");
+  await act("switchToJavaScript");
+  const changes = [
+    () => act("appendFromTemplate"),
+    () => history.navigate(true),
+    () => backend.trigger("keyboard", "paste", { text: "\\sql\nSELECT 2;\n" }),
+    () => backend.trigger("keyboard", "paste", { text: "\\ts\n" }),
+  ];
+  for (const change of changes) {
+    const before = blocks();
+    await change();
+    const after = blocks();
+    expect(after).not.toEqual(before);
+    await userEvent.keyboard("{Control>}z{/Control}");
+    expect(blocks()).toEqual(before);
+    await userEvent.keyboard("{Control>}y{/Control}");
+    expect(blocks()).toEqual(after);
+    await userEvent.keyboard("{Control>}z{/Control}");
+    if (contexts.last.codeLength === 0) await userEvent.keyboard("print(1){Enter}print(2){Home}");
+  }
+  await end();
+});
+
 it("goes on in the text beside a result, and takes back what the side bar runs without what was typed", async () => {
   const { notebook, end } = await showNotebook(800);
   const texts = () => [...notebook.contexts].map(({ code }) => code);

@@ -179,15 +179,11 @@ export class NotebookDocument extends EditorDocument {
       const editor = this.editor.current;
       const isMeant = () => this.currentBlock === block && block.code === code;
       if (!editor || !isMeant()) return false;
-      if (recalled.language !== language) {
-        // Results go with their language.
-        if (!(await this.mayLeave(block)) || !isMeant()) return false;
-        await editor.switchCurrentLanguage(recalled.language);
-      }
-      const range = editor.currentBlock?.fullRange;
-      if (range) editor.replace(range, recalled.code);
-      const caret = editor.backend?.getPosition();
-      if (caret) editor.backend?.revealPosition(caret);
+      const isOther = recalled.language !== language;
+      // Results go with their language.
+      if (isOther && (!(await this.mayLeave(block)) || !isMeant())) return false;
+      if (isOther) await editor.switchCurrentLanguage(recalled.language, recalled.code);
+      else editor.replace(block.fullRange, recalled.code);
       return true;
     };
     return { block, code, language, replace };
