@@ -126,6 +126,8 @@ export interface ConnectionPage {
   active?: DocumentTab;
   /** Resolves when the user is there. */
   shown(): Promise<void>;
+  /** Whether the user has this document before him, and not another tab. */
+  isShown(document: OpenDocument): boolean;
   readonly remembered: RememberedViews;
 }
 

@@ -235,9 +235,13 @@ it("asks nothing about a text that is still being written when its tab closes, u
 });
 
 it("tells when the user is on a page, for what only works there", async () => {
-  const page = await openPage({});
+  const page = await openPage({}, {});
+  const isShown = () => page.tabs.map(({ document }) => page.isShown(document));
+  await workplace.showTab(page.tabs[1]);
+  expect(isShown()).toEqual([false, true]);
   await page.shown();
   await workplace.showHome();
+  expect(isShown()).toEqual([false, false]);
   const arrived = vi.fn();
   const coming = page.shown().then(arrived);
   await workplace.showHome();

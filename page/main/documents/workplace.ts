@@ -130,6 +130,7 @@ export class Workplace implements OpenTabs {
       isService: false,
       tabs: [],
       shown: () => this.whenShown(page),
+      isShown: (document) => this.tab?.document === document,
       remembered: {},
       ...options,
     };

@@ -415,7 +415,7 @@ it("changes no row that others have put in the place of the one that was seen", 
   const again = edit(await shown(sqlite, "goods", "id"), 1, "price", 6);
   await other.backend.execute("DELETE FROM goods WHERE id = 1");
   await other.backend.execute("INSERT INTO goods VALUES (1, 'new', 5)");
-  const refused = { affectedRows: 0, otherRows: '"1, new, 5"' };
+  const refused = { affectedRows: 0, otherRows: '"1, new, 5". Yours: "6"' };
   expect(await applyEdits(sqlite, again)).toMatchObject(refused);
   expect(sqlite.backend.session.inTransaction).toBe(false);
   // Also what others write while the client waits for them.
@@ -423,7 +423,7 @@ it("changes no row that others have put in the place of the one that was seen", 
   await other.backend.execute("UPDATE goods SET price = 7 WHERE id = 1");
   const waiting = applyEdits(sqlite, again);
   await other.backend.execute("COMMIT");
-  expect(await waiting).toMatchObject({ otherRows: '"1, new, 7"' });
+  expect(await waiting).toMatchObject({ otherRows: '"1, new, 7". Yours: "6"' });
   // Who has agreed is not asked again, however often the row is written to.
   await other.backend.execute("UPDATE goods SET price = 8 WHERE id = 1");
   expect(await applyEdits(sqlite, { ...again, isAgreed: true })).toMatchObject({ affectedRows: 1 });
@@ -443,7 +443,10 @@ it("overwrites or deletes on a server only what the user has seen there", async 
   const change = (value: string) => edit(set, 1, "name", value);
   expect(await applyEdits(clerk, change("A"))).toMatchObject({ affectedRows: 1 });
   const late = change("mine");
-  expect(await applyEdits(ostra, late)).toMatchObject({ affectedRows: 0, otherRows: '"1, A"' });
+  expect(await applyEdits(ostra, late)).toMatchObject({
+    affectedRows: 0,
+    otherRows: '"1, A". Yours: "mine"',
+  });
   expect(backend.session.inTransaction).toBe(false);
 
   // His own transaction goes on reading what was there when it began.
@@ -459,7 +462,7 @@ it("overwrites or deletes on a server only what the user has seen there", async 
       remove(latest, ({ id }) => id === 1),
     ),
   ).toMatchObject({
-    otherRows: '"1, his, 7"',
+    otherRows: '"1, his, 7". Yours: deleted',
   });
   await backend.rollbackTransaction();
   expect(await applyEdits(ostra, { ...late, isAgreed: true })).toMatchObject({ affectedRows: 1 });

@@ -16,6 +16,7 @@ import type { ShellInterfaceSqlEditor } from "../../messaging";
 import type { ConnectionEntryImpl } from "../connections/tree/connection-entry";
 import { type EditedSet, type EditStatement, editStatements, placeAfter } from "./edit-statements";
 import { noEdits, type Refusal, type RowChange } from "./editing-info";
+import { copiedText } from "./grid/cell-texts";
 import { areEqualValues } from "./grid/typed-values";
 import type { RowId } from "./row-id";
 import { type Dialect, whereClause } from "./statements";
@@ -125,12 +126,13 @@ async function findOthers(
   { columns, editing, readOnlyTitles }: EditedSet,
   statements: readonly EditStatement[],
   dialect: Dialect,
-): Promise<{ isRowMissing?: true; others: unknown[][] }> {
+): Promise<{ isRowMissing?: true; others: OtherRow[] }> {
   const isServer = dialect.dbType === DBType.Ostra;
   let isRowMissing: true | undefined;
   const found = statements.map(async ({ id, place }) => {
     if (!place) return [];
-    const { changes, deleted, row } = editing!.rowChanges.get(id)!;
+    const change = editing!.rowChanges.get(id)!;
+    const { changes, deleted, row } = change;
     const isLost = (title: string) => deleted || changes.has(title);
     const seen = columns
       .filter(({ inPK, title }) => !inPK && !readOnlyTitles.includes(title))
@@ -156,17 +158,27 @@ async function findOthers(
     const isText = others.some((column) => kindOf(column) === "text");
     if (!isText && (await readRows(backend, `SELECT 1 ${asSeen}`)).length > 0) return [];
     // What is not shown tells whose row it is.
-    return isServer ? latest : readRows<unknown[]>(backend, `SELECT * ${place}`);
+    const whole = isServer ? latest : await readRows<unknown[]>(backend, `SELECT * ${place}`);
+    return whole.map((values) => ({ change, values }));
   });
   // All at once: one after the other, a thousand rows would take twice as long to apply.
   const others = (await Promise.all(found)).flat();
   return { isRowMissing, others };
 }
 
-function describe(others: readonly unknown[][]): string {
-  const text = others[0].filter((value) => typeof value !== "object").join(", ");
-  const more = others.length > 1 ? ` (and ${pluralize("more row", others.length - 1)})` : "";
-  return `"${text.slice(0, 200)}"${more}`;
+/** By now, and what the user has made of it. */
+interface OtherRow {
+  values: unknown[];
+  change: RowChange;
+}
+
+function describe([{ change, values }, ...others]: readonly OtherRow[]): string {
+  const quote = (texts: unknown[]) => `"${texts.join(", ").slice(0, 200)}"`;
+  const typed = [...change.changes.values()].filter(isLegible);
+  const yours = quote(typed.map((value) => copiedText(value, "text", false)));
+  const more = others.length > 0 ? ` (and ${pluralize("more row", others.length)})` : "";
+  const latest = quote(values.filter((value) => typeof value !== "object"));
+  return `${latest}${more}. Yours: ${change.deleted ? "deleted" : yours}`;
 }
 
 /** Nobody sees bytes, and letters that could not be read cannot be compared. */

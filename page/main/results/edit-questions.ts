@@ -10,6 +10,8 @@ export interface EditHandlers {
   onCommitChanges(set: ResultSet): Promise<CommitResult | undefined>;
   /** The rows tell now what was applied. */
   onCommitted?(): void;
+  /** What the page of the result is called, when the user has gone to another one or to another tab. */
+  leftPage?(): string | undefined;
   /** Runs the statement again for this page, which may be the one that is shown. Resolves at its end. */
   onResultPageChange(set: ResultSet, page: number): Promise<void>;
 }
@@ -52,11 +54,18 @@ export async function commitEdits(set: ResultSet, handlers: EditHandlers): Promi
     else void ui.showInformationMessage("Changes committed successfully.", { until });
     return true;
   } catch (error) {
-    void ui.showErrorMessage(`The changes could not be applied: ${errorText(error)}`, { until });
+    const text = `The changes could not be applied: ${errorText(error)}`;
+    void ui.showErrorMessage(named(text, set, handlers), { until });
     return false;
   } finally {
     set.changed();
   }
+}
+
+/** Elsewhere, it would look like news of what he does there. */
+function named(text: string, { fullTableName }: ResultSet, { leftPage }: EditHandlers): string {
+  const page = leftPage?.();
+  return page === undefined ? text : `${fullTableName} in "${page}": ${text}`;
 }
 
 const missingRow =

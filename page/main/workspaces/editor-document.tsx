@@ -189,6 +189,10 @@ export abstract class EditorDocument implements OpenDocument {
     },
     onCommitChanges: (set) => this.commitChanges(set),
     onCommitted: this.noteAnswer,
+    leftPage: () => {
+      const { page } = this.place;
+      return page.isShown(this) ? undefined : page.entry.caption;
+    },
     onRemoved: () => {
       const { file } = this;
       // Removed before a notebook is given away, they would still be in its file.
@@ -252,9 +256,8 @@ export abstract class EditorDocument implements OpenDocument {
     const { connection, work } = this.place.page;
     const { isUncommitted } = work;
     if (isUncommitted && !isAgreed) {
-      const question =
-        "Your open transaction will be committed together with these changes. Apply them now?";
-      if ((await ui.confirm(question, "Apply", "Cancel")) !== "Apply") return undefined;
+      const news = "Your open transaction would be committed together with these changes.";
+      if (!(await this.mayApply(news, "Apply them now?"))) return undefined;
     }
     const apply = async (signal: AbortSignal) => {
       // A script that was still running can have changed something, of which nobody was asked.
@@ -271,8 +274,8 @@ export abstract class EditorDocument implements OpenDocument {
     if (result === "ask") return this.commitChanges(set);
     if (result?.otherRows !== undefined) {
       await typingOver(set);
-      const question = `A row that you have changed is by now: ${result.otherRows}. Apply your changes there?`;
-      if ((await ui.confirm(question, "Apply", "Cancel")) !== "Apply") return undefined;
+      const news = `A row that you have changed is by now: ${result.otherRows}.`;
+      if (!(await this.mayApply(news, "Apply your changes there?"))) return undefined;
       return this.commitChanges(set, true);
     }
     if (result?.refusal) {
@@ -281,6 +284,12 @@ export abstract class EditorDocument implements OpenDocument {
       presentation?.show({ currentSet: presentation.sets.indexOf(set) + 1 });
     }
     return result;
+  }
+
+  /** Over another page, it would look like a question about that one: the changes stay then, and he is told why. */
+  private async mayApply(news: string, question: string): Promise<boolean> {
+    if (!this.place.page.isShown(this)) throw new Error(news);
+    return (await ui.confirm(`${news} ${question}`, "Apply", "Cancel")) === "Apply";
   }
 
   private blockOf(set: ResultSet): ExecutionContext | undefined {

@@ -23,7 +23,7 @@ async function openScript(text: string, language?: string) {
     const { output, sets } = script.contexts.last.presentation.data;
     return [...output.map(({ content }) => content), ...sets.map(({ origin }) => origin.sql)];
   };
-  return { script, shown, work: place.page.work };
+  return { place, script, shown, work: place.page.work };
 }
 
 /** As the grid does it. */
@@ -137,6 +137,25 @@ it("asks before words of others are lost that came while the user typed over the
   const confirm = vi.spyOn(ui, "confirm").mockResolvedValueOnce("Cancel");
   expect(await commitEdits(set, script.resultHandlers)).toBe(false);
   expect(confirm.mock.lastCall?.[0]).toContain("Theirs");
+});
+
+it("asks nothing about changes while another page is shown, and tells there whose they are", async () => {
+  const { place, script } = await openScript("SELECT id, name FROM products WHERE id < 3");
+  await script.runner.run(script.contexts.last);
+  const [set] = script.contexts.last.presentation.sets;
+  await type(set, 0, "name", "Mine");
+  await connection.backend.execute("UPDATE products SET name = 'Theirs' WHERE id = 1");
+  const confirm = vi.spyOn(ui, "confirm").mockClear();
+  const fail = vi.spyOn(ui, "showErrorMessage").mockResolvedValue(undefined);
+  Object.assign(place.page, { entry: { caption: "Shop (2)" }, isShown: () => false });
+  expect(await commitEdits(set, script.resultHandlers)).toBe(false);
+  expect([confirm.mock.calls, set.hasEdits]).toEqual([[], true]);
+  expect(fail.mock.lastCall?.[0]).toBe(
+    'products in "Shop (2)": The changes could not be applied: A row that you have changed is by now: "1, Theirs". Yours: "Mine".',
+  );
+  place.page.isShown = () => true;
+  confirm.mockResolvedValueOnce("Apply");
+  expect(await commitEdits(set, script.resultHandlers)).toBe(true);
 });
 
 it("shows the result whose changes cannot be applied", async () => {

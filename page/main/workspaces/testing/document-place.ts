@@ -16,6 +16,7 @@ export function documentPlace(
     tabs: [],
     remembered: {},
     shown: async () => {},
+    isShown: () => true,
   };
   return {
     entry: { id: uuid(), caption } as ConnectionDocumentEntry,
