@@ -110,7 +110,7 @@ it("keeps a typed value in its column, and the user where he has gone, while oth
   });
   await cell.nth(2).getByText("11").waitFor();
 
-  let told = await listen(page);
+  const told = await listen(page);
   await tab("Untitled.sql").click();
   await page.getByRole("dialog").getByText("Commit", { exact: true }).click();
   await told("Changes committed successfully.");
@@ -123,13 +123,13 @@ it("keeps a typed value in its column, and the user where he has gone, while oth
   await showPage(page, "Sample Shop");
   await tab("Untitled-1.sql").click();
   await type("5");
-  told = await listen(page);
   await tab("Untitled.sql").click();
   await page.getByRole("dialog").getByText("Commit", { exact: true }).click();
   await showPage(page, "Sample Shop (2)");
   expect(rowsOf(folder, "t")).toEqual([{ id: 1, b: null, a: 11 }]);
   await run(page, "commit;");
-  await told("Changes committed successfully.");
+  await told('t in "Sample Shop": Changes committed successfully.');
+  expect(rowsOf(folder, "t")).toEqual([{ id: 1, b: 5, a: 11 }]);
   await pause(500);
   expect(await page.locator("#workspaceSelector").innerText()).toBe("Sample Shop (2)");
 });

@@ -36,6 +36,10 @@ export async function commitEdits(set: ResultSet, handlers: EditHandlers): Promi
   lastCommit.abort();
   lastCommit = new AbortController();
   const until = lastCommit.signal;
+  const fail = (reason: string) => {
+    const text = `The changes could not be applied: ${reason}`;
+    void ui.showErrorMessage(named(text, set, handlers), { until });
+  };
   set.applying = editing;
   set.changed();
   try {
@@ -45,17 +49,19 @@ export async function commitEdits(set: ResultSet, handlers: EditHandlers): Promi
     if (!result) return false;
     const { affectedRows, isRowMissing, isUnknown, refusal, taken = new Map() } = result;
     if (isUnknown) readAnew(set, handlers, editing);
-    if (refusal) void showRefusal(set, refusal);
+    if (refusal) {
+      if (handlers.leftPage?.() !== undefined) fail(refusal.reason);
+      void showRefusal(set, refusal);
+    }
     if (isUnknown || refusal) return false;
     set.keepEdits(editing, taken);
     handlers.onCommitted?.();
     set.affectedRows = affectedRows;
-    if (isRowMissing) void ui.showWarningMessage(missingRow, { until });
-    else void ui.showInformationMessage("Changes committed successfully.", { until });
+    if (isRowMissing) void ui.showWarningMessage(named(missingRow, set, handlers), { until });
+    else void ui.showInformationMessage(named(success, set, handlers), { until });
     return true;
   } catch (error) {
-    const text = `The changes could not be applied: ${errorText(error)}`;
-    void ui.showErrorMessage(named(text, set, handlers), { until });
+    fail(errorText(error));
     return false;
   } finally {
     set.changed();
@@ -67,6 +73,8 @@ function named(text: string, { fullTableName }: ResultSet, { leftPage }: EditHan
   const page = leftPage?.();
   return page === undefined ? text : `${fullTableName} in "${page}": ${text}`;
 }
+
+const success = "Changes committed successfully.";
 
 const missingRow =
   "The changes were committed, but a row to delete was not found. It is gone already, or was changed meanwhile.";
@@ -88,25 +96,20 @@ export async function typingOver(set: ResultSet): Promise<void> {
 }
 
 /** Applied once more without a look at the table, a new row could be there twice. */
-function readAnew(
-  set: ResultSet,
-  { onResultPageChange }: EditHandlers,
-  applied: EditingInfo,
-): void {
+function readAnew(set: ResultSet, handlers: EditHandlers, applied: EditingInfo): void {
   const { currentPage, origin } = set;
   const advice = origin.repeatable
     ? "The rows are read again, and what is not stored stays marked there. New rows do not: add them again if they are missing."
     : "Look into the table before you change anything again.";
-  void ui.showWarningMessage(
-    `The connection was lost while the changes were being committed, so nobody knows whether they are stored. ${advice}`,
-  );
+  const text = `The connection was lost while the changes were being committed, so nobody knows whether they are stored. ${advice}`;
+  void ui.showWarningMessage(named(text, set, handlers));
   set.isOutdated = true;
   set.executionInfo = { text: "These rows may be out of date." };
   const changes = new Map(set.editing?.rowChanges);
   for (const [id, { added }] of applied.rowChanges) if (added) changes.delete(id);
   set.keepChanges(changes);
   if (origin.repeatable) {
-    void onResultPageChange(set, currentPage);
+    void handlers.onResultPageChange(set, currentPage);
   } else {
     set.updatable = false;
     void set.discardEdits();

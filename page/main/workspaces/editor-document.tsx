@@ -39,6 +39,7 @@ export abstract class EditorDocument implements OpenDocument {
   readonly editor = createRef<CodeEditor>();
 
   protected readonly lifetime = new Lifetime();
+  private hasEnded = false;
 
   constructor(
     protected readonly place: DocumentPlace,
@@ -229,6 +230,7 @@ export abstract class EditorDocument implements OpenDocument {
   };
 
   async end(): Promise<void> {
+    this.hasEnded = true;
     this.lifetime.end();
     await this.runner.end();
     disposeEditorState(this.state);
@@ -269,16 +271,18 @@ export abstract class EditorDocument implements OpenDocument {
     const result = await this.runner
       .during((signal) => work.change(() => apply(signal), signal))
       .catch((error) => {
-        throw new Error(statementError(error, 1).text);
+        if (!this.hasEnded) throw new Error(statementError(error, 1).text);
       });
+    // Whoever has closed it wants to hear no more of its changes.
+    if (!result || this.hasEnded) return undefined;
     if (result === "ask") return this.commitChanges(set);
-    if (result?.otherRows !== undefined) {
+    if (result.otherRows !== undefined) {
       await typingOver(set);
       const news = `A row that you have changed is by now: ${result.otherRows}.`;
       if (!(await this.mayApply(news, "Apply your changes there?"))) return undefined;
       return this.commitChanges(set, true);
     }
-    if (result?.refusal) {
+    if (result.refusal) {
       // The result tells of them, and can lie behind another one.
       const presentation = this.blockOf(set)?.presentation;
       presentation?.show({ currentSet: presentation.sets.indexOf(set) + 1 });

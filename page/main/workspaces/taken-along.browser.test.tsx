@@ -140,7 +140,7 @@ it("asks before words of others are lost that came while the user typed over the
 });
 
 it("asks nothing about changes while another page is shown, and tells there whose they are", async () => {
-  const { place, script } = await openScript("SELECT id, name FROM products WHERE id < 3");
+  const { place, script, work } = await openScript("SELECT id, name FROM products WHERE id < 3");
   await script.runner.run(script.contexts.last);
   const [set] = script.contexts.last.presentation.sets;
   await type(set, 0, "name", "Mine");
@@ -155,7 +155,27 @@ it("asks nothing about changes while another page is shown, and tells there whos
   );
   place.page.isShown = () => true;
   confirm.mockResolvedValueOnce("Apply");
+  const inform = vi.spyOn(ui, "showInformationMessage").mockClear();
   expect(await commitEdits(set, script.resultHandlers)).toBe(true);
+  expect(inform.mock.lastCall?.[0]).toBe("Changes committed successfully.");
+
+  place.page.isShown = () => false;
+  await type(set, 0, "name", "Again");
+  expect(await commitEdits(set, script.resultHandlers)).toBe(true);
+  expect(inform.mock.lastCall?.[0]).toBe('products in "Shop (2)": Changes committed successfully.');
+  await type(set, 0, "id", "none");
+  expect(await commitEdits(set, script.resultHandlers)).toBe(false);
+  expect(fail.mock.lastCall?.[0]).toMatch(
+    /^products in "Shop \(2\)": The changes could not be applied: .*none/,
+  );
+
+  fail.mockClear();
+  const { promise: busy, resolve: free } = Promise.withResolvers<void>();
+  void work.inTurn(() => busy);
+  const applying = commitEdits(set, script.resultHandlers);
+  await script.end();
+  expect([await applying, fail.mock.calls]).toEqual([false, []]);
+  free();
 });
 
 it("shows the result whose changes cannot be applied", async () => {
