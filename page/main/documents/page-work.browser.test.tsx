@@ -65,6 +65,7 @@ it("asks before auto-commit commits what somebody wants to take back", async () 
   await work.toggleAutoCommit();
   await running;
   expect([work.autoCommit, work.isUncommitted]).toEqual([false, true]);
+  expect(confirm.mock.lastCall?.[0]).toContain('open in "Shop"');
   confirm.mockResolvedValue("Switch On");
   await work.toggleAutoCommit();
   expect([work.autoCommit, work.isUncommitted]).toEqual([true, false]);

@@ -41,7 +41,7 @@ export class PageWork {
   /** `page` has the name that the user knows: a connection can have several pages, and be renamed. */
   constructor(
     private readonly connection: ConnectionEntryImpl,
-    page: { caption: string } = connection,
+    private readonly page: { caption: string } = connection,
   ) {
     this.rest = new RestSdk(connection);
     connection.backend.onSessionChange = (former) => {
@@ -148,8 +148,8 @@ export class PageWork {
       // What still runs can have begun a transaction. Off, it counts for all that is run from now on.
       if (isWanted) await this.inTurn(async () => {});
       if (isWanted && this.isUncommitted) {
-        const question =
-          "A transaction is open and will be committed. Do you want to switch auto-commit on?";
+        // What ran before can have taken long, and the user is on another page by now.
+        const question = `A transaction is open in "${this.page.caption}" and will be committed. Do you want to switch auto-commit on?`;
         if ((await ui.confirm(question, "Switch On", "Cancel")) !== "Switch On") return;
       }
       await this.change(() => this.connection.backend.setAutoCommit(isWanted));
