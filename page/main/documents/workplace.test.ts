@@ -296,6 +296,20 @@ it.each([
   expect(workplace.progress.textAt(workplace.workspace.id)).toBeUndefined();
 });
 
+it("takes back that a connection could not be opened as soon as it opens", async () => {
+  const seen: boolean[] = [];
+  for (const open of [
+    () => Promise.reject(new Error("Access denied")),
+    async () => false,
+    async () => true,
+  ]) {
+    initialize = open;
+    await workplace.opening.open(details(1));
+    seen.push(showErrorMessage.mock.lastCall![1].until.aborted);
+  }
+  expect(seen).toEqual([false, false, true]);
+});
+
 it.each([
   ["waits for it", () => {}, true],
   [

@@ -29,6 +29,8 @@ export class PageOpening {
     string,
     { page: Promise<ConnectionPage | undefined>; wish: Wish }
   >();
+  /** Ends what is said of the last try, for each connection. */
+  private readonly lastTries = new Map<number, AbortController>();
 
   constructor(
     private readonly workplace: Workplace,
@@ -91,13 +93,19 @@ export class PageOpening {
     const open = async (tell: LoadProgress) => {
       try {
         const page = await this.openOnline(details, request, tell);
-        if (page) await workplace.showPage(page, undefined, wish);
+        if (!page) return undefined;
+        this.lastTries.get(details.id)?.abort();
+        await workplace.showPage(page, undefined, wish);
         return page;
       } catch (error) {
         if (kind === "home" && !request.serviceOnly && isServerDown(details, error)) {
           return this.openOffline(details, wish);
         }
-        void ui.showErrorMessage(errorText(error) + connectionAdvice(error, details));
+        this.lastTries.get(details.id)?.abort();
+        const lastTry = new AbortController();
+        this.lastTries.set(details.id, lastTry);
+        const text = errorText(error) + connectionAdvice(error, details);
+        void ui.showErrorMessage(text, { until: lastTry.signal });
         return undefined;
       }
     };
