@@ -184,6 +184,8 @@ export interface BackupLog {
 export interface BackupContent {
   backupLabel: string;
   backupScope: string;
+  /** Of single tables: a restore leaves all others as they are. */
+  partial: boolean;
   ostraVersion: string;
   startTime: string;
   endTime: string;

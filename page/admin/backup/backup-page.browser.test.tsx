@@ -321,6 +321,17 @@ it("restores a server that has gone down since, and says no longer that it has",
 });
 
 it.each([
+  ["is replaced", false, "the target data directory must be empty"],
+  ["keeps what is not in the backup", true, "all other tables stay"],
+])("tells before a restore that the data directory %s", async (_, partial, text) => {
+  answers.readBackupContent = () => ({ partial });
+  await show();
+  await chooseFor("18 MB", "Restore Backup...");
+  await expect.element(page.getByText(text)).toBeVisible();
+  expect(page.getByText("must be empty").elements()).toHaveLength(partial ? 0 : 1);
+});
+
+it.each([
   ["a server elsewhere", { details: { useSSH: true } }, /Current connection target: SSH tunnel/],
   ["a home that cannot be read", {}, "No getSetupState."],
 ])("tells about %s", async (_, more, text) => {

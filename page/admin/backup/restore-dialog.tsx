@@ -65,7 +65,11 @@ export class BackupRestoreFlow extends Component<BackupRestoreFlowProperties> {
       isLoadingContent ? "Loading…" : value || "--";
     return (
       <>
-        <p>The following backup will be restored and replace the data directory shown below.</p>
+        <p>
+          {content?.partial
+            ? "The tables of the following backup will be restored to the data directory shown below: all other tables stay."
+            : "The following backup will be restored and replace the data directory shown below."}
+        </p>
         <dl className="detailRows">
           <dt>Profile</dt>
           <dd>{backup.profile || "Unknown profile"}</dd>
@@ -80,7 +84,11 @@ export class BackupRestoreFlow extends Component<BackupRestoreFlowProperties> {
           <dt>Data directory</dt>
           <dd>{datadir}</dd>
         </dl>
-        <p>Ostra must be manually stopped and the target data directory must be empty.</p>
+        <p>
+          {content?.partial
+            ? "Ostra must be manually stopped. Do not empty the target data directory."
+            : "Ostra must be manually stopped and the target data directory must be empty."}
+        </p>
         <div className="statusLine warn">
           <Icon src={IconGlyph.Warning} />
           Changes made after this backup was created will be lost!

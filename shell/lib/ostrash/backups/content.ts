@@ -7,7 +7,7 @@ import { timeText } from "./texts";
 /** What a backup holds, as its own folder tells it. */
 export function contentOf(home: BackupHome, backup: Operation): BackupContent {
   const manifest = readManifest(home.folderOf(backup));
-  const { scope, version, startedAt, endedAt, files, warnings } = manifest;
+  const { scope, partial, version, startedAt, endedAt, files, warnings } = manifest;
   const nameOf = ({ folder = "" }: Operation) => folder.slice(folder.lastIndexOf("/") + 1);
   const group = (category: string, description: string, names: string[]) => ({
     category,
@@ -18,6 +18,7 @@ export function contentOf(home: BackupHome, backup: Operation): BackupContent {
   return {
     backupLabel: nameOf(backup),
     backupScope: `${scope} (${backup.detail})`,
+    partial,
     ostraVersion: version,
     startTime: timeText(startedAt),
     endTime: timeText(endedAt),
