@@ -32,6 +32,7 @@ Object.assign(window, {
         }}
         savedState={{}}
         onStateChange={() => {}}
+        signedIn={(ask) => ask()}
         reconnect={async () => {}}
       />,
     );

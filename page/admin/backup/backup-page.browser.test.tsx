@@ -43,6 +43,7 @@ const show = async (more: { isOffline?: boolean; details?: Partial<ConnectionDet
         connection={connection}
         savedState={saved}
         onStateChange={(part) => Object.assign(saved, part)}
+        signedIn={(ask) => ask()}
         reconnect={async () => {
           await returning;
           Object.assign(connection, { isOffline: false, backend: { moduleSessionId: "session" } });

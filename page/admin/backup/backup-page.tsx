@@ -48,6 +48,8 @@ interface RavelinBackupPageProperties {
   };
   savedState: RavelinBackupState;
   onStateChange(part: RavelinBackupState): void;
+  /** Asks for the password when the server refuses the known one. */
+  signedIn<Result>(ask: () => Promise<Result>): Promise<Result>;
   /** Gives the connection a new session in place of the one that went down with the server. */
   reconnect(): Promise<void>;
 }
@@ -235,8 +237,10 @@ export class RavelinBackupPage extends Component<
     const { isOffline } = this.props.connection;
     const key = [isOffline, this.moduleSessionId, this.isAvailable].join(":");
     if (key !== this.loadKey) {
+      // Why a session has ended stays there to be read.
+      const isReadable = isOffline || this.moduleSessionId || !this.loadKey;
       this.loadKey = key;
-      if (this.isAvailable) void this.load();
+      if (this.isAvailable && isReadable) void this.load();
     }
     const isNeeded = this.surface === "jobs" || this.state.loadError !== undefined;
     const home = isNeeded ? this.state.configuration.backupHomePath : "";
@@ -250,7 +254,6 @@ export class RavelinBackupPage extends Component<
     this.loading.abort();
     this.loading = new AbortController();
     const { signal } = this.loading;
-    const { moduleSessionId } = this;
     const { configuration } = this.state;
     const home = configuration.backupHomePath || undefined;
     this.setState({ isLoading: true, loadError: undefined, statusError: undefined });
@@ -258,16 +261,15 @@ export class RavelinBackupPage extends Component<
       if (this.props.connection.isOffline) {
         const status: BackupStatus = await ShellInterface.tolm.getStatus(home);
         if (!signal.aborted) this.takeStatus(status);
-      } else if (moduleSessionId) {
-        const setupState: BackupSetupState = await ShellInterface.tolm.getSetupState(
-          moduleSessionId,
-          home,
-        );
+      } else {
+        const setupState: BackupSetupState = await this.props.signedIn(async () => {
+          const { moduleSessionId } = this;
+          if (moduleSessionId) return ShellInterface.tolm.getSetupState(moduleSessionId, home);
+          throw new Error("Open a Ostra connection before configuring Ravelin Backup.");
+        });
         if (!signal.aborted) this.takeSetupState(configuration, setupState);
         // It tells when the home is only away.
         if (setupState.needsSetup && home) await ShellInterface.tolm.getStatus(home);
-      } else {
-        throw new Error("Open a Ostra connection before configuring Ravelin Backup.");
       }
     } catch (error) {
       // A restore needs a server that is down, and so does the way to it.

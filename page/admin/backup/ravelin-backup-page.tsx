@@ -16,6 +16,7 @@ export function ravelinBackupPage({
         onStateChange={(part) => {
           remembered.ravelinBackup = { ...remembered.ravelinBackup, ...part };
         }}
+        signedIn={(ask) => work.signedIn(ask)}
         reconnect={async () => {
           const { offlineProbe } = connection;
           if (offlineProbe) {

@@ -37,3 +37,12 @@ it("never reads twice at a time, and once more for all who ask meanwhile", async
   await vi.advanceTimersByTimeAsync(60_000);
   expect(readings).toHaveLength(3);
 });
+
+it("tells a reading that somebody has asked for from one whose time has come", async () => {
+  const seen: boolean[] = [];
+  const polling = poll(5, async (_signal, isRepeated) => void seen.push(isRepeated));
+  await vi.advanceTimersByTimeAsync(6000);
+  await polling.now();
+  polling.end();
+  expect(seen).toEqual([false, true, false]);
+});

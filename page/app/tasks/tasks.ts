@@ -17,34 +17,34 @@ export async function runTask<Result>(
 /**
  * Reads at once and then every so many seconds, never twice at a time; after the first time only when
  * asked if that is 0. `now` reads once more, behind the reading under way, and rejects when it fails.
- * A late answer is known by its signal: drop it.
+ * A late answer is known by its signal: drop it. `isRepeated` tells that nobody has asked for a reading.
  */
 export function poll(
   seconds: number,
-  read: (signal: AbortSignal) => Promise<void>,
+  read: (signal: AbortSignal, isRepeated: boolean) => Promise<void>,
 ): { now(): Promise<void>; end: End } {
   const ending = new AbortController();
   const { signal } = ending;
   let last: Promise<void> = Promise.resolve();
   let next: Promise<void> | undefined;
-  const now = () => {
+  const take = (isRepeated: boolean) => {
     // Who asks while one reading waits for its turn is served by that.
     next ??= last
       .catch(() => {})
       .then(() => {
         next = undefined;
-        last = signal.aborted ? Promise.resolve() : read(signal);
+        last = signal.aborted ? Promise.resolve() : read(signal, isRepeated);
         return last;
       });
     return next;
   };
   const repeat = async () => {
-    while (!signal.aborted) {
-      await now().catch((error) => signal.aborted || console.error(error));
+    for (let isRepeated = false; !signal.aborted; isRepeated = true) {
+      await take(isRepeated).catch((error) => signal.aborted || console.error(error));
       if (seconds <= 0) return;
       await sleep(seconds * 1000);
     }
   };
   void repeat();
-  return { now, end: () => ending.abort() };
+  return { now: () => take(false), end: () => ending.abort() };
 }

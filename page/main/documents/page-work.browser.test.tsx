@@ -1,5 +1,5 @@
 import { afterEach, expect, it, vi } from "vitest";
-import { DBType, QueryType, setUi, ui } from "../../base";
+import { DBType, errorText, QueryType, setUi, ui } from "../../base";
 import { ShellInterface, webSession } from "../../messaging";
 import { CompletionKind } from "../../parsing/common/service-enums";
 import { signIn } from "../connections/testing/sign-in";
@@ -177,4 +177,33 @@ it("asks for the password when the session has to open again with another one", 
   expect(requestPassword).toHaveBeenCalledOnce();
   await ShellInterface.users.storePassword("root@localhost:3306", "changed");
   expect((await valuesOf(state))?.[0]).toBe("information_schema");
+});
+
+it("asks for the password once for all that a page reads, and again when something else is wanted", async () => {
+  await open(DBType.Ostra);
+  const read = () =>
+    work.signedIn(async () => (await connection.backend.executeService("SELECT 1"))?.rows);
+  let meanwhile: Promise<unknown> | undefined;
+  const requestPassword = vi.fn(async () => {
+    meanwhile = read().catch(errorText);
+    return undefined;
+  });
+  setUi({ ...ui, requestPassword });
+  await run("SET PASSWORD = 'changed'");
+  await run(`KILL ${connection.serviceConnectionId}`);
+  // What the user has not committed is worth more than a list.
+  await run("START TRANSACTION");
+  await expect(read()).rejects.toThrow("Access denied");
+  expect([work.isUncommitted, requestPassword.mock.calls.length]).toEqual([true, 0]);
+
+  await connection.backend.killSession();
+  const readings = await Promise.all([read, read, read].map((one) => one().catch(errorText)));
+  expect([...readings, await meanwhile]).toEqual(Array(4).fill("The connection is closed."));
+  expect(requestPassword).toHaveBeenCalledTimes(1);
+  await expect(read()).rejects.toThrow("The connection is closed.");
+  expect(requestPassword).toHaveBeenCalledTimes(2);
+  await ShellInterface.users.storePassword("root@localhost:3306", "changed");
+  expect(await Promise.all([read(), read()])).toEqual([[[1]], [[1]]]);
+  await connection.close();
+  expect(await read()).toBeUndefined();
 });

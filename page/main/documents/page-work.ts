@@ -16,6 +16,9 @@ export async function readNames(connection: ConnectionEntryImpl): Promise<void> 
 /** The server's errors for a password that is wrong or has expired. */
 const passwordCodes = [1045, 1862];
 
+const isPasswordRefused = (error: unknown): boolean =>
+  error instanceof ResponseError && passwordCodes.includes(error.info.requestState.code ?? 0);
+
 /**
  * What the documents of a page do with its one session, and what that is like: the backend tells with
  * each answer. Their runs take turns: stopping ends whatever the session does, and a transaction takes
@@ -28,12 +31,16 @@ export class PageWork {
   /** Who has signed in at the current REST service, and the code for it. */
   readonly rest: RestSdk;
 
+  /** The user has given no password, or a wrong one. There are no schemas to show then. */
+  isSignedOut = false;
+
   private readonly turns = new Turns();
   private lostTransactions = 0;
   /** Objects have come or gone in this turn. */
   private hasNewNames = false;
   /** The REST services, or the one in use, may be others since this turn. */
   private hasNewServices = false;
+  private signingIn?: Promise<void>;
   private readonly listeners = new Listeners();
   /** Tells when something has changed that the documents share. */
   readonly subscribe = this.listeners.add;
@@ -122,6 +129,25 @@ export class PageWork {
     }, signal);
   }
 
+  /**
+   * For what a page asks on its own account, beside the turns. It opens a session by itself, but cannot
+   * ask for the password when the known one is refused. Here the user is asked, once for all that waits.
+   */
+  async signedIn<Result>(ask: () => Promise<Result>): Promise<Result> {
+    const isClosed = this.isSignedOut && !this.connection.backend.hasSession;
+    if (isClosed || this.signingIn) await this.signInOnce();
+    try {
+      return await ask();
+    } catch (error) {
+      // To sign in ends the session of the user's statements, with all that it holds.
+      const isRefused = isPasswordRefused(error) && this.isLost;
+      // It also cuts off what else was asked meanwhile.
+      if (!isRefused && !this.signingIn) throw error;
+      await this.signInOnce();
+      return ask();
+    }
+  }
+
   /** Runs something in the schema of a result. Called in its turn. */
   async inSchema<Result>(name: string, work: () => Promise<Result>): Promise<Result> {
     const { connection } = this;
@@ -206,15 +232,25 @@ export class PageWork {
     try {
       await this.connection.backend.reconnect();
     } catch (error) {
-      const code = error instanceof ResponseError && error.info.requestState.code;
-      if (!code || !passwordCodes.includes(code)) throw error;
+      if (!isPasswordRefused(error)) throw error;
       await this.signIn();
     }
   }
 
   /** Asks for the password when the known one does not hold any more. */
   private async signIn(): Promise<void> {
+    this.isSignedOut = true;
     if (!(await this.connection.resume())) throw new Error("The connection is closed.");
+    this.isSignedOut = false;
+    this.changed();
+  }
+
+  private signInOnce(): Promise<void> {
+    // A turn provides the session that it needs.
+    this.signingIn ??= this.inTurn(async () => {}).finally(() => {
+      this.signingIn = undefined;
+    });
+    return this.signingIn;
   }
 
   private async returnToSchema(): Promise<void> {

@@ -31,6 +31,7 @@ const openSql = vi.fn(async (_text: string, _caption: string) => {});
 const column = (name: string) => ({ name, type: "STRING", length: 0 });
 
 const backend = {
+  hasSession: true,
   isPerformanceSchemaAvailable: async () => true,
   executeService: async (sql: string) => {
     sent.push(sql);

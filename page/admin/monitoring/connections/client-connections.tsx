@@ -45,7 +45,10 @@ import { firstView, type RememberedConnections } from "./remembered";
 import "./client-connections.css";
 
 export interface ClientConnectionsProperties {
-  backend: Pick<ShellInterfaceSqlEditor, "executeService" | "isPerformanceSchemaAvailable">;
+  backend: Pick<
+    ShellInterfaceSqlEditor,
+    "executeService" | "hasSession" | "isPerformanceSchemaAvailable"
+  >;
   toolbar: Pick<ToolbarItems, "navigation" | "auxiliary">;
   remembered?: RememberedConnections;
   onRemember(view: RememberedConnections): void;
@@ -418,9 +421,11 @@ export class ClientConnections extends Component<
     this.reading?.now().catch(() => {});
   };
 
-  private readonly read = async (signal: AbortSignal): Promise<void> => {
+  private readonly read = async (signal: AbortSignal, isRepeated: boolean): Promise<void> => {
     const { backend } = this.props;
     try {
+      // Who did not sign in is asked again when he wants the list.
+      if (isRepeated && !backend.hasSession) throw new Error("The connection is closed.");
       if (!(await backend.isPerformanceSchemaAvailable())) return;
       const [counters, rows] = await Promise.all([
         readCounters(backend),
@@ -431,7 +436,7 @@ export class ClientConnections extends Component<
       }
     } catch (error) {
       if (signal.aborted) return;
-      if (!this.state.rows && !this.state.isOutdated) {
+      if (!isRepeated) {
         void ui.showErrorMessage(`Cannot load performance schema: ${errorText(error)}`);
       }
       this.setState({ isOutdated: true });

@@ -9,7 +9,7 @@ import type { PerformanceReportCapabilities, ShellInterfaceSqlEditor } from "../
 import { StatementHistogramReport } from "./histogram-report";
 import { MemoryReport } from "./memory-report";
 import { QelStatus, readQel } from "./qel-status";
-import type { ReportProperties } from "./reading";
+import type { Backend, ReportProperties } from "./reading";
 import { SlowQueriesReport } from "./slow-queries-report";
 import { TableSizesReport } from "./table-sizes-report";
 import { WaitsReport } from "./waits-report";
@@ -30,7 +30,7 @@ export interface RememberedReports {
 }
 
 export interface PerformanceDashboardProperties {
-  backend: Pick<ShellInterfaceSqlEditor, "executeService" | "getPerformanceReportCapabilities">;
+  backend: Backend & Pick<ShellInterfaceSqlEditor, "getPerformanceReportCapabilities">;
   remembered?: RememberedReports;
   onRemember(reports: RememberedReports): void;
   openSql(text: string, caption: string): void;
@@ -186,10 +186,13 @@ export class PerformanceDashboard extends Component<
 
   private async readCapabilities(): Promise<void> {
     const { backend } = this.props;
-    const [capabilities, qel] = await Promise.all([
+    const [capabilities, hasQel] = await Promise.all([
       backend.getPerformanceReportCapabilities(),
-      readQel(backend).catch(() => undefined),
+      readQel(backend).then(
+        (qel) => qel !== undefined,
+        () => undefined,
+      ),
     ]);
-    if (!this.isUnmounted) this.setState({ capabilities, hasQel: qel !== undefined });
+    if (!this.isUnmounted) this.setState({ capabilities, hasQel });
   }
 }

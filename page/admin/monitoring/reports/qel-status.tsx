@@ -52,8 +52,10 @@ export class QelStatus extends Component<{ backend: Backend }, QelStatusState> {
 
   override componentDidMount(): void {
     const { backend } = this.props;
-    this.sampling = poll(secondsBetween, async (signal) => {
-      const last = await readQel(backend).catch(() => undefined);
+    this.sampling = poll(secondsBetween, async (signal, isRepeated) => {
+      // Who did not sign in is not asked for each point.
+      const isClosed = isRepeated && !backend.hasSession;
+      const last = isClosed ? undefined : await readQel(backend).catch(() => undefined);
       if (signal.aborted) return;
       // Without an answer the line has a gap.
       const point = { xValue: Date.now(), yValue: last?.used };

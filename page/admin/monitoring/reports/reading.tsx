@@ -3,7 +3,7 @@ import { MessageType } from "../../../base";
 import { Message } from "../../../controls";
 import type { PerformanceReportCapabilities, ShellInterfaceSqlEditor } from "../../../messaging";
 
-export type Backend = Pick<ShellInterfaceSqlEditor, "executeService">;
+export type Backend = Pick<ShellInterfaceSqlEditor, "executeService" | "hasSession">;
 
 /** What every report gets from its page. */
 export interface ReportProperties {

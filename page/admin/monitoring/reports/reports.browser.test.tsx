@@ -12,6 +12,7 @@ let answers: Array<[part: string, rows: Row[]]>;
 let asked: Array<{ sql: string; params?: unknown[] }>;
 
 const backend = {
+  hasSession: true,
   getPerformanceReportCapabilities: async () => undefined,
   executeService: async (sql: string, params?: unknown[]) => {
     asked.push({ sql, params });

@@ -1,12 +1,15 @@
 import type { ConnectionPage, OpenDocument } from "../../../main/documents/open-document";
+import { signedInBackend } from "../../signed-in-backend";
 import { ServerStatus } from "./server-status";
 
 /** The status of a page's server, which may be down. */
-export function serverStatusPage({ connection }: ConnectionPage): OpenDocument {
+export function serverStatusPage(page: ConnectionPage): OpenDocument {
+  const { connection } = page;
+  const backend = signedInBackend(page);
   return {
     render: () => (
       <ServerStatus
-        backend={connection.backend}
+        backend={backend}
         connectionDetails={connection.details}
         runStatus={connection.isOffline ? "offline" : "running"}
         offlineProbeStatus={connection.isOffline ? probeText(connection.offlineProbe) : undefined}

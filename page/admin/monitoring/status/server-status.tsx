@@ -8,8 +8,9 @@ import {
   Pill,
 } from "../../../app/admin-pages/page-frame";
 import { localEndpointKey } from "../../../app/connections/connection-endpoints";
-import type { ConnectionDetails } from "../../../base";
+import { type ConnectionDetails, errorText } from "../../../base";
 import { Assets, Label } from "../../../controls";
+import { isUnanswered } from "../../../main/documents/opening/offline-page";
 import { ShellInterface, type ShellInterfaceSqlEditor } from "../../../messaging";
 import { queryValues } from "../../../messaging/shell/query-records";
 import {
@@ -38,6 +39,8 @@ interface ServerStatusState {
   cachedAt?: number | string | Date;
   /** The server has not answered, although the session seemed to be there. */
   isUnreachable?: boolean;
+  /** Why a server that can be reached tells nothing. */
+  refusal?: string;
 }
 
 const nothing: ServerValues = { variables: new Map(), status: new Map(), plugins: new Map() };
@@ -65,8 +68,10 @@ export class ServerStatus extends Component<ServerStatusProperties, ServerStatus
 
   override render(): ReactNode {
     const { offlineProbeStatus, runStatus } = this.props;
-    const { isUnreachable, values } = this.state;
+    const { isUnreachable, refusal, values } = this.state;
     const isRunning = runStatus === "running" && !isUnreachable;
+    // Until it has told something, it must not look like a server that has nothing.
+    const isKnown = values.variables.size > 0;
     return (
       <AdministrationPageFrame>
         <AdministrationPageHeading
@@ -76,7 +81,7 @@ export class ServerStatus extends Component<ServerStatusProperties, ServerStatus
           subtitle={offlineProbeStatus}
           status={
             isRunning ? (
-              <Pill text="running" tone="positive" />
+              isKnown && <Pill text="running" tone="positive" />
             ) : (
               <Pill text="offline" tone="warning" />
             )
@@ -94,8 +99,9 @@ export class ServerStatus extends Component<ServerStatusProperties, ServerStatus
         </AdministrationPageHeading>
         <AdministrationPageBody>
           {!isRunning && this.renderBanner()}
+          {refusal && <p className="pageNotice">{refusal}</p>}
           <div id="statusBoxHost">
-            {shownSections(values, isRunning).map(({ id, rows, title }) => (
+            {shownSections(values, isRunning && isKnown).map(({ id, rows, title }) => (
               <section key={id} id={id} className="statusSection">
                 <h2>{title}</h2>
                 <dl className="detailRows">
@@ -141,8 +147,12 @@ export class ServerStatus extends Component<ServerStatusProperties, ServerStatus
     } catch (error) {
       if (signal.aborted) return;
       console.error(error);
-      // What has come so far stays. Nothing at all must not look like a server that has nothing.
+      // What has come so far stays.
       if (!isLive || this.state.values.variables.size > 0) return;
+      if (!isUnanswered(error)) {
+        this.setState({ refusal: errorText(error) });
+        return;
+      }
       this.setState({ isUnreachable: true });
       await this.readCache(signal).catch((problem) => console.error(problem));
     }
@@ -153,7 +163,11 @@ export class ServerStatus extends Component<ServerStatusProperties, ServerStatus
     const { backend } = this.props;
     const take = (part: Partial<ServerValues>) => {
       signal.throwIfAborted();
-      this.setState(({ values }) => ({ values: { ...values, ...part }, isUnreachable: false }));
+      this.setState(({ values }) => ({
+        values: { ...values, ...part },
+        isUnreachable: false,
+        refusal: undefined,
+      }));
     };
     const variables = await queryValues(backend, "show variables");
     take({ variables });
@@ -165,7 +179,7 @@ export class ServerStatus extends Component<ServerStatusProperties, ServerStatus
   private async readCache(signal: AbortSignal): Promise<void> {
     const { connectionDetails } = this.props;
     const key = localEndpointKey(connectionDetails);
-    this.setState({ values: nothing, cachedAt: undefined });
+    this.setState({ values: nothing, cachedAt: undefined, refusal: undefined });
     if (!key) return;
     const kept = await ShellInterface.dbConnections.getServerStatusCache(connectionDetails.id, key);
     signal.throwIfAborted();

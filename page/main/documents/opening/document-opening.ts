@@ -141,10 +141,10 @@ export class DocumentOpening {
 /** All that tab, title bar, menus and trees show of a document and its session. */
 function lookOf({ document, entry }: DocumentTab, page?: ConnectionPage): string {
   const { file, history, requests, status } = document;
-  const { autoCommit, isLost, isUncommitted } = page?.work ?? {};
+  const { autoCommit, isLost, isSignedOut, isUncommitted } = page?.work ?? {};
   return JSON.stringify([
     [entry.caption, file?.fileName, status],
-    [autoCommit, isLost, isUncommitted],
+    [autoCommit, isLost, isSignedOut, isUncommitted],
     [page?.connection.currentSchema, page?.connection.isOffline],
     [history?.canGoBack, history?.canGoForward, Object.keys(requests ?? {})],
   ]);

@@ -7,7 +7,11 @@ import { type EndpointProbe, ShellInterface } from "../../../messaging";
 
 /** True when a server of this machine doesn't answer: it can still be started from here. */
 export function isServerDown(connection: ConnectionDetails, failure: unknown): boolean {
-  if (!isLocalServerConnection(connection)) return false;
+  return isLocalServerConnection(connection) && isUnanswered(failure);
+}
+
+/** True when no server has answered. What one refuses is no sign that it is down. */
+export function isUnanswered(failure: unknown): boolean {
   let error = failure;
   while (error instanceof Error && !(error instanceof ResponseError)) error = error.cause;
   const { code = 0 } = error instanceof ResponseError ? error.info.requestState : {};
