@@ -306,19 +306,22 @@ it("goes on while its page is closed, and shows there what has come", async () =
   expect(page.getByRole("dialog").query()).toBeNull();
 });
 
-it("restores a server that has gone down since, and says no longer that it has", async () => {
+it("restores a server that has gone down since, says no longer that it has, but why it stays closed", async () => {
   delete answers.getSetupState;
   Object.assign(answers, {
     readBackupContent: () => ({}),
     restoreBackup: () => ({ succeeded: true, status }),
   });
-  returning = new Promise(() => {});
+  const way = Promise.withResolvers<void>();
+  returning = way.promise;
   await show();
   await expect.element(page.getByText("No getSetupState.")).toBeVisible();
   await chooseFor("18 MB", "Restore Backup...");
   await press("Restore");
   await expect.element(page.getByRole("dialog")).not.toBeInTheDocument();
   await expect.element(page.getByText("No getSetupState.")).not.toBeInTheDocument();
+  way.reject(new Error("Access denied"));
+  await expect.element(page.getByText("Access denied")).toBeVisible();
 });
 
 it.each([

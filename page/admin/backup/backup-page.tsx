@@ -346,9 +346,12 @@ export class RavelinBackupPage extends Component<
   /** A restore starts the server again. */
   private async returnToServer(): Promise<void> {
     this.setState({ loadError: undefined });
-    // Loading tells what is wrong.
-    await this.props.reconnect().catch(() => {});
-    await this.load();
+    try {
+      await this.props.reconnect();
+      await this.load();
+    } catch (error) {
+      this.setState({ loadError: errorText(error) });
+    }
   }
 
   private readonly beginSetup = (): void => {

@@ -2,6 +2,7 @@ import { reloadLoaded } from "../../app/entries/reloading";
 import { ui } from "../../base";
 import type { CdmEntry } from "../../main/connections/tree/cdm-entry";
 import type { DocumentPlace, OpenDocument } from "../../main/documents/open-document";
+import { isUnanswered } from "../../main/documents/opening/offline-page";
 import { RavelinBackupPage } from "./backup-page";
 
 export function ravelinBackupPage({
@@ -19,15 +20,17 @@ export function ravelinBackupPage({
         signedIn={(ask) => work.signedIn(ask)}
         reconnect={async () => {
           const { offlineProbe } = connection;
-          if (offlineProbe) {
-            const isOpen = await connection.initialize().catch(() => false);
-            if (!isOpen) connection.initializeOffline(offlineProbe);
+          try {
+            await work.reconnect();
+          } catch (error) {
+            // Who did not sign in is asked again; a server that refuses somebody is not offline.
+            if (offlineProbe && isUnanswered(error)) connection.initializeOffline(offlineProbe);
+            throw error;
+          } finally {
             changed();
-            return;
           }
-          // Other tables may have come back. Who does not want to sign in is not asked once more.
-          await work.reconnect();
-          await reloadLoaded<CdmEntry>(connection);
+          // Other tables may have come back.
+          await reloadLoaded<CdmEntry>(connection).catch(() => {});
         }}
       />
     ),

@@ -3,7 +3,7 @@ import { DBType, errorText, QueryType, setUi, ui } from "../../base";
 import { ShellInterface, webSession } from "../../messaging";
 import { CompletionKind } from "../../parsing/common/service-enums";
 import { signIn } from "../connections/testing/sign-in";
-import type { ConnectionEntryImpl } from "../connections/tree/connection-entry";
+import { ConnectionEntryImpl } from "../connections/tree/connection-entry";
 import { dropObject } from "../connections/tree/object-scripts";
 import { symbolsOf } from "../editor/symbols/dynamic-symbol-table";
 import { openConnection } from "../workspaces/testing/open-connection";
@@ -177,6 +177,18 @@ it("asks for the password when the session has to open again with another one", 
   expect(requestPassword).toHaveBeenCalledOnce();
   await ShellInterface.users.storePassword("root@localhost:3306", "changed");
   expect((await valuesOf(state))?.[0]).toBe("information_schema");
+});
+
+it("opens what was offline as a connection that opens for the first time", async () => {
+  await open(DBType.Ostra);
+  const { sqlMode } = work;
+  await connection.close();
+  const { accessManager, caption, details } = connection;
+  connection = new ConnectionEntryImpl(caption, details, accessManager);
+  connection.initializeOffline({ kind: "tcp", target: "localhost", status: "closed" } as never);
+  work = new PageWork(connection);
+  await work.reconnect();
+  expect([connection.isOffline, work.sqlMode]).toEqual([false, sqlMode]);
 });
 
 it("asks for the password once for all that a page reads, and again when something else is wanted", async () => {

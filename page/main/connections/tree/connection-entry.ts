@@ -155,6 +155,7 @@ export class ConnectionEntryImpl implements ConnectionEntry {
 
   /** Opens a lost session again, as it was and where it was: the record can be another by now. */
   resume(): Promise<boolean> {
+    if (!this.address) return this.initialize();
     const { autoCommit, currentSchema, sqlMode } = this.backend.session;
     const former = { autoCommit, currentSchema, sqlMode };
     return this.initialize(undefined, { former: { connection: this.sessionDetails, former } });
