@@ -49,6 +49,7 @@ export class PageWork {
   constructor(
     private readonly connection: ConnectionEntryImpl,
     private readonly page: { caption: string } = connection,
+    private readonly onChange = () => {},
   ) {
     this.rest = new RestSdk(connection);
     connection.backend.onSessionChange = (former) => {
@@ -263,6 +264,7 @@ export class PageWork {
   }
 
   private changed(): void {
+    this.onChange();
     this.listeners.tell();
   }
 }

@@ -111,11 +111,12 @@ it("tells documents apart that are opened at the same time", async () => {
 it.each(["isOpen", "autoCommit", "inTransaction"] as const)(
   "shows at once that the session is another by %s",
   async (field) => {
-    const { connection, tabs } = await openPage({});
+    const { backend } = (await openPage({})).connection;
     for (const value of [true, false]) {
-      connection.backend.session = { ...connection.backend.session, [field]: value };
+      const former = backend.session;
+      backend.session = { ...former, [field]: value };
       heard.length = 0;
-      tabs[0].changed();
+      backend.onSessionChange!(former);
     }
     expect(heard).toEqual(["drawn"]);
   },

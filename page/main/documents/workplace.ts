@@ -126,7 +126,10 @@ export class Workplace implements OpenTabs {
     const page: ConnectionPage = {
       entry,
       connection,
-      work: new PageWork(connection, entry),
+      // Title bar and trees show the session, whatever documents there are.
+      work: new PageWork(connection, entry, () => {
+        if (this.pages.includes(page)) page.tabs[0]?.changed();
+      }),
       isService: false,
       tabs: [],
       shown: () => this.whenShown(page),
