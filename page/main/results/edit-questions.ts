@@ -139,7 +139,19 @@ export async function confirmCommitOrRollback(
   return true;
 }
 
+/** Asked when the user begins to change something. If he cannot, he is told why. */
+export function mayEdit({ areRowsGoing, updatable }: ResultSet): boolean {
+  return !(areRowsGoing && updatable) || refuse();
+}
+
+/** There while the user types on: each key asks again, and one answer is enough. */
+let typing: Promise<void> | undefined;
+
 function refuse(): false {
+  if (typing) return false;
+  typing = keysAtRest().finally(() => {
+    typing = undefined;
+  });
   const text = "This result is still waiting for the database. Stop that, or wait for it.";
   void ui.showInformationMessage(text);
   return false;

@@ -176,6 +176,11 @@ export class ResultSet {
     return this.editing !== undefined && this.editing.rowChanges.size > 0;
   }
 
+  /** The user has asked for something else in their place. What he typed until that comes would be lost. */
+  get areRowsGoing(): boolean {
+    return this.pageTurns.some((count) => count !== 0);
+  }
+
   /** What a grid has to fit: it is built for these columns. */
   get layout(): string {
     return this.columns.map(({ title }) => title).join();

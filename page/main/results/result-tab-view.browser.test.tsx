@@ -1280,6 +1280,30 @@ it("turns the page also when the rows are still on their way again after applyin
   await expect.poll(() => onResultPageChange.mock.lastCall).toEqual([set, 1]);
 });
 
+it("takes no changes into rows whose next page is on its way, and says why", async () => {
+  const told = vi.spyOn(ui, "showInformationMessage");
+  const { promise, resolve } = Promise.withResolvers<void>();
+  onResultPageChange.mockReturnValueOnce(promise);
+  await button("Next Page").click();
+  await cell("row 2").click();
+  await userEvent.keyboard("lost{Enter}");
+  expect(told).toHaveBeenCalledOnce();
+  await type("row 3", "lost{Enter}");
+  await button("Add New Row").click();
+  await button("Start Editing").click();
+  await cell("row 3").click({ button: "right" });
+  const setNull = page.getByRole("menuitem", { name: "Set Field to Null" });
+  await expect.element(setNull).toHaveAttribute("aria-disabled", "true");
+  await userEvent.keyboard("{Escape}");
+  expect([set.editing, texts()[2]]).toEqual([undefined, "row 3"]);
+  expect(told.mock.calls[0][0]).toContain("still waiting for the database");
+  // The user has stopped it.
+  resolve();
+  await expect.poll(() => set.pageTurns).toEqual([]);
+  await type("row 3", "kept{Enter}");
+  expect(lastChange().changes.get("name")).toBe("kept");
+});
+
 it("turns a page for each of several quick clicks, but none behind one that was stopped", async () => {
   const { promise, resolve } = Promise.withResolvers<void>();
   onResultPageChange.mockImplementation(async (_, currentPage: number) => {

@@ -30,6 +30,7 @@ import {
   confirmCommitOrRollback,
   confirmRollback,
   type EditHandlers,
+  mayEdit,
 } from "./edit-questions";
 import type { EditStatement } from "./edit-statements";
 import { summaryOf } from "./editing-info";
@@ -297,6 +298,7 @@ export class ResultTabView extends Component<ResultTabViewProperties, ResultTabV
   }
 
   private startEditingFirstField(set: ResultSet): void {
+    if (!mayEdit(set)) return;
     set.edit();
     // The cells can be edited once the grid has heard of it.
     setTimeout(() => this.gridRef.current?.editSelectedOrFirstCell());

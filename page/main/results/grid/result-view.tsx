@@ -25,6 +25,7 @@ import {
   TreeGrid,
 } from "../../../controls";
 import { type ColumnKind, kindOf, kindOfValue } from "../../../controls/column-kinds";
+import { mayEdit } from "../edit-questions";
 import type { RowChange } from "../editing-info";
 import { FieldEditor } from "../field-editor/field-editor";
 import type { ResultSet } from "../result-set";
@@ -97,7 +98,7 @@ export class ResultView extends Component<ResultViewProperties> {
       this.isDefault(cell)
         ? !isConfirmed && (value === null || value === "")
         : areEqualValues(value, cell.getValue(), this.infoOf(cell)),
-    canEdit: (cell) => this.canEdit(cell),
+    canEdit: (cell) => mayEdit(this.set) && this.canEdit(cell),
     goTo: (cell) => this.gridRef.current!.goTo(cell),
     goBelow: (cell) => this.gridRef.current!.goBelow(cell),
     onStart: () => this.set.editing || this.set.edit(),
@@ -123,6 +124,7 @@ export class ResultView extends Component<ResultViewProperties> {
       editor: this.editor.open,
       cellEditCancelled: this.editor.handleCancelled,
       cellDblClick: (_event, cell) => {
+        if (!mayEdit(this.set)) return;
         const isLong = this.canChange(cell) && isLongText(cell.getValue());
         if (isLong) this.menuTarget(cell).openEditor();
       },
@@ -277,6 +279,7 @@ export class ResultView extends Component<ResultViewProperties> {
     const info = this.infoOf(cell);
     return (
       this.set.updatable &&
+      !this.set.areRowsGoing &&
       this.isEditingOn &&
       !this.set.edited.changeOf(cell.getData() as RowRecord)?.deleted &&
       !this.set.readOnlyTitles.includes(info.title) &&
@@ -390,7 +393,7 @@ export class ResultView extends Component<ResultViewProperties> {
 
   private readonly addRow = async (): Promise<void> => {
     // A text that was refused has the next keys.
-    if (!this.editor.end(true)) return;
+    if (!this.editor.end(true) || !mayEdit(this.set)) return;
     this.keepPlaces();
     const row = this.set.addRow();
     await this.gridRef.current?.addRow(row);
@@ -520,7 +523,7 @@ export class ResultView extends Component<ResultViewProperties> {
       column,
       // What DEFAULT stands for is not there yet.
       value: this.isDefault(cell) ? null : cell.getValue(),
-      isEditable: this.set.updatable && !this.set.isCommitting,
+      isEditable: this.set.updatable && !this.set.isCommitting && !this.set.areRowsGoing,
       isReadOnly: this.set.readOnlyTitles.includes(column.title),
       isDeleted: this.set.edited.changeOf(data)?.deleted ?? false,
       selectedRowCount: selected.length,
