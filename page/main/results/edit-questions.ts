@@ -133,10 +133,25 @@ export async function confirmCommitOrRollback(
     refuse: "Discard",
     alternative: "Cancel",
   });
-  if (closure === DialogResponseClosure.Accept) return commitEdits(set, handlers);
+  // Also before going elsewhere: that would come in the middle of a word, which would be lost.
+  if (closure === DialogResponseClosure.Accept)
+    return whileGoing([set], () => commitEdits(set, handlers));
   if (closure !== DialogResponseClosure.Decline) return false;
   await set.discardEdits();
   return true;
+}
+
+/** Until the work is done, nothing more can be typed into the results that are to go with it. */
+export async function whileGoing<Result>(
+  sets: readonly ResultSet[],
+  work: () => Promise<Result>,
+): Promise<Result> {
+  for (const set of sets) set.isGoing = true;
+  try {
+    return await work();
+  } finally {
+    for (const set of sets) set.isGoing = false;
+  }
 }
 
 /** Asked when the user begins to change something. If he cannot, he is told why. */

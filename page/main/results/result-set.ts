@@ -117,6 +117,8 @@ export class ResultSet {
   reading?: Promise<void>;
   /** How far each click on a page button leads, the first of them under way. */
   pageTurns: readonly number[] = [];
+  /** Its block is about to run again, or its last changes are applied so that it can be left. */
+  isGoing = false;
   /** Of the last commit, until the next edit. */
   affectedRows?: number;
   /** Where a new grid begins, from 1. */
@@ -178,7 +180,7 @@ export class ResultSet {
 
   /** The user has asked for something else in their place. What he typed until that comes would be lost. */
   get areRowsGoing(): boolean {
-    return this.pageTurns.some((count) => count !== 0);
+    return this.isGoing || this.pageTurns.some((count) => count !== 0);
   }
 
   /** What a grid has to fit: it is built for these columns. */

@@ -2,9 +2,9 @@ import { afterEach, expect, it, vi } from "vitest";
 import { userEvent } from "vitest/browser";
 import { render } from "vitest-browser-react";
 import { DialogHost } from "../../app";
-import { DBType, ui } from "../../base";
+import { DBType, DialogResponseClosure, DialogType, ui } from "../../base";
 import type { ConnectionEntryImpl } from "../connections/tree/connection-entry";
-import { commitEdits } from "../results/edit-questions";
+import { commitEdits, mayEdit } from "../results/edit-questions";
 import type { ResultSet } from "../results/result-set";
 import type { ExecutionOptions } from "./executor/sql-query-executor";
 import { ScriptDocument } from "./script-document";
@@ -88,6 +88,32 @@ it("lets the user go elsewhere while changes wait for others, and stop them", as
   expect(await applying).toBe(false);
   expect([script.status.isBusy, set.editing?.rowChanges.size]).toEqual([false, 1]);
   free();
+});
+
+it("takes no changes into rows whose block waits to run again, until that is stopped", async () => {
+  const { script, work } = await openScript("SELECT id, name FROM products WHERE id < 3");
+  const { last } = script.contexts;
+  await script.runner.run(last);
+  const [set] = last.presentation.sets;
+  await type(set, 0, "name", "Mine");
+  const { promise: busy, resolve: free } = Promise.withResolvers<void>();
+  void work.inTurn(() => busy);
+  const answer = { id: "", type: DialogType.Confirm, closure: DialogResponseClosure.Accept };
+  vi.spyOn(DialogHost, "showDialog").mockResolvedValueOnce(answer);
+  const leaving = script.mayLeave(last);
+  await expect.poll(() => set.isCommitting).toBe(true);
+  expect(mayEdit(set)).toBe(false);
+  free();
+  expect([await leaving, mayEdit(set)]).toEqual([true, true]);
+
+  const { promise: busyAgain, resolve: freeAgain } = Promise.withResolvers<void>();
+  void work.inTurn(() => busyAgain);
+  const run = script.runner.run(last);
+  expect(mayEdit(set)).toBe(false);
+  script.stop();
+  await run;
+  expect([last.presentation.sets, mayEdit(set)]).toEqual([[set], true]);
+  freeAgain();
 });
 
 it("stores a row once that is added while others wait to be applied", async () => {
@@ -230,7 +256,8 @@ it("asks before a result closes with changes whose rows are on their way again",
   await type(set, 1, "name", "Mine");
   // They arrive wherever the user is.
   expect([await script.mayLeave(), script.hasEdits]).toEqual([true, true]);
-  const asked = vi.spyOn(DialogHost, "showDialog").mockRejectedValue(new Error("unanswered"));
+  const asked = vi.spyOn(DialogHost, "showDialog").mockClear();
+  asked.mockRejectedValue(new Error("unanswered"));
   expect(await script.mayLeave(script.contexts.last)).toBe(false);
   expect(await script.mayLeave(true)).toBe(false);
   expect(asked).toHaveBeenCalledTimes(2);

@@ -3,6 +3,7 @@ import { MessageType } from "../../../base";
 import type { ConnectionPage } from "../../documents/open-document";
 import type { ExecutionContext } from "../../editor/blocks/execution-context";
 import { SQLExecutionContext } from "../../editor/blocks/sql-execution-context";
+import { whileGoing } from "../../results/edit-questions";
 import { runChatQuery } from "../chat/chat-query";
 import { statementError } from "../executor/error-texts";
 import {
@@ -58,8 +59,12 @@ export class BlockRunner {
   }
 
   /** Resolves when the run is over, and what went wrong is shown in the block. */
-  readonly run = (block: ExecutionContext, options: ExecutionOptions = {}): Promise<void> =>
-    this.follow(block, (signal) => this.runBlock(block, options, signal), 0);
+  readonly run = (block: ExecutionContext, options: ExecutionOptions = {}): Promise<void> => {
+    const { sets } = block.presentation;
+    const work = (signal: AbortSignal) =>
+      whileGoing(sets, () => this.runBlock(block, options, signal));
+    return this.follow(block, work, 0);
+  };
 
   /**
    * Does something with the results of a block that its Stop can end. The rows that were there belong to
