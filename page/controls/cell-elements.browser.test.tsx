@@ -3,7 +3,9 @@ import { expect, it, vi } from "vitest";
 import { userEvent } from "vitest/browser";
 import { render } from "vitest-browser-react";
 import { CheckState, SetDataAction } from "../base";
+import { Assets } from "./assets";
 import { cellButton, cellCheckbox, cellChoice, cellElement, keepCellFocus } from "./cell-elements";
+import { TooltipProvider } from "./popups/tooltip-provider";
 import { type CellComponent, TreeGrid } from "./tree-grid/tree-grid";
 
 interface Field {
@@ -83,4 +85,12 @@ it("changes a row by keys alone, and keeps the focus where it was", async () => 
   expect(fields[1].isOn).toBe(true);
   await userEvent.click(box);
   expect([fields[1].isOn, onRowToggled.mock.calls]).toEqual([false, []]);
+});
+
+it("tells what an icon does on which the pointer rests", async () => {
+  const screen = await render(<TooltipProvider showDelay={50} />);
+  const names = { label: "Key", tooltip: "Part of the key" };
+  screen.container.append(cellButton({ ...names, icon: Assets.misc.isKeyIcon, onPress: vi.fn() }));
+  await userEvent.hover(screen.getByRole("button", { name: "Key" }));
+  await expect.poll(() => document.querySelector(".tooltip")?.textContent).toBe(names.tooltip);
 });

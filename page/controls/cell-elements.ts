@@ -217,7 +217,10 @@ const keepToSelf = (event: Event) => event.stopPropagation();
 
 function describe(control: HTMLElement, { label, tooltip }: CellControlOptions): void {
   control.ariaLabel = label;
-  if (tooltip) control.dataset.tooltip = tooltip;
+  if (!tooltip) return;
+  control.dataset.tooltip = tooltip;
+  // The pointer rests on an icon, not on what is around it.
+  for (const part of control.querySelectorAll<HTMLElement>("*")) part.dataset.tooltip = "inherit";
 }
 
 function pressable(
