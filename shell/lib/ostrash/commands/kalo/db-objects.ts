@@ -141,6 +141,16 @@ function checkOwner({ owner, references }: MappedTable): void {
   for (const { table } of references) checkOwner(table);
 }
 
+/** Whoever calls a routine gives it all that it takes. */
+function checkParameters({ fields, kind }: Record<string, unknown>): void {
+  if (kind !== "PARAMETERS" || !Array.isArray(fields)) return;
+  for (const { db_column: column, enabled } of fields.filter(isRecord)) {
+    if (isRecord(column) && column.in && !enabled) {
+      throw new Error(`The routine cannot be called without its parameter ${column.name}.`);
+    }
+  }
+}
+
 /** Stores an object with all that it is made of. Without `designed` its mappings stay as they are. */
 export async function publish(
   metadata: RestMetadata,
@@ -153,6 +163,7 @@ export async function publish(
     const table = mappedTable(object, place);
     checkNames(table);
     checkOwner(table);
+    checkParameters(object);
     // A client that sends back what it has read would write it into the column.
     const added = fieldNames(table).find((name) => addedNames.includes(name));
     if (added && !isRoutine(record)) {

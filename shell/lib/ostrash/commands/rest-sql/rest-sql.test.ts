@@ -205,6 +205,7 @@ it.each([
   ["CREATE REST VIEW /v AS shop.orders @INSRT", "'INSRT'"],
   ["CREATE REST VIEW /v AS shop.orders { id: id, id: status }", '"id"'],
   ["CREATE REST FUNCTION /f AS shop.order_total PARAMETERS { n: numbr }", "numbr"],
+  ["CREATE REST FUNCTION /f AS shop.order_total PARAMETERS { }", "its parameter order_number"],
   ["CREATE REST SCHEMA /n FROM nowhere", "schema nowhere"],
   ["CREATE REST SCHEMA /n/ FROM shop", "end with"],
   ["CREATE REST CONTENT FILE /f ON CONTENT SET /w BINARY CONTENT 'a b!'", "base64"],

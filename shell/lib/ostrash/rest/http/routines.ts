@@ -14,33 +14,52 @@ import { columnValue, documentValue } from "./json-text";
 import type { MappedColumn } from "./mapping";
 import { Refusal, somethingGone } from "./refusal";
 
+/** A parameter as it is now. */
+interface Parameter {
+  /** Under which clients know it. */
+  name?: string;
+  datatype: string;
+  isIn: boolean;
+  isOut: boolean;
+}
+
+interface CurrentRoutine extends Omit<ServedRoutine, "parameters"> {
+  parameters: Parameter[];
+}
+
 /** A routine with its parameters as they are now: by their place, it takes their values. */
 export async function currentRoutine(
   session: WorkingSession,
   routine: ServedRoutine,
-): Promise<ServedRoutine> {
+): Promise<CurrentRoutine> {
   const type = routine.isFunction ? "FUNCTION" : "PROCEDURE";
   const current = await routineParameters(session, type, routine.schema, routine.name);
-  const parameters = current.map(({ datatype, mode, name }) => {
-    const mapped = routine.parameters.find(({ column }) => sameName(column, String(name)));
-    if (!mapped) throw new Refusal(500, "The routine has a parameter that is not offered here.");
+  const parameters = current.map(({ datatype, mode, name }): Parameter => {
+    const isThis = ({ column }: { column: string }) => sameName(column, String(name));
     const [isIn, isOut] = ["IN", "OUT"].map((way) => String(mode).includes(way));
-    return { ...mapped, datatype: String(datatype).toLowerCase(), isIn, isOut };
+    const one = { datatype: String(datatype).toLowerCase(), isIn, isOut };
+    const mapped = routine.parameters.find(isThis);
+    // What only comes out can be kept back.
+    if (isIn && !mapped) {
+      throw new Refusal(500, "The routine has a parameter that is not offered here.");
+    }
+    return { ...one, name: mapped?.name };
   });
-  if (parameters.length < routine.parameters.length) throw somethingGone();
+  const offered = parameters.filter(({ name }) => name !== undefined);
+  if (offered.length < routine.parameters.length) throw somethingGone();
   return { ...routine, parameters };
 }
 
 /** Calls a procedure or function with the parameters that a client has sent. */
 export async function callRoutine(
   session: WorkingSession,
-  routine: ServedRoutine,
+  routine: CurrentRoutine,
   parameters: Record<string, unknown>,
 ): Promise<Record<string, unknown>> {
   const known = routine.parameters.map(({ name }) => name);
   const unknown = Object.keys(parameters).find((name) => !known.includes(name));
   if (unknown !== undefined) throw new Refusal(400, `There is no parameter "${unknown}".`);
-  const sent = ({ datatype, name }: MappedColumn) =>
+  const sent = ({ datatype, name = "" }: Parameter) =>
     bound(columnValue(parameters[name] ?? null, datatype));
   const target = quoted(routine.schema, routine.name);
 
@@ -49,8 +68,9 @@ export async function callRoutine(
     const sql = `SELECT ${target}(${given.map((one) => one.sql)}) AS result`;
     const values = given.flatMap((one) => one.values);
     const [{ result }] = await queryRows(session, sql, values);
-    const type = routine.results[0]?.columns[0]?.datatype ?? "";
-    return { result: documentValue(result, type) };
+    const [described] = routine.results;
+    if (described?.columns.length === 0) return {};
+    return { result: documentValue(result, described?.columns[0].datatype ?? "") };
   }
 
   // What comes out needs a variable, and what goes both ways brings its value in it.
@@ -65,39 +85,42 @@ export async function callRoutine(
   const call = `CALL ${target}(${variables.map(({ sql }) => sql)})`;
   const values = variables.flatMap((one) => one.values);
   const results = await queryResults(session, call, values);
-  const out = routine.parameters.flatMap(({ isOut, name }, index) =>
-    isOut ? [`@rest_${index} AS ${quoted(name)}`] : [],
+  const out = routine.parameters.flatMap(({ datatype, isOut, name }, index) =>
+    isOut && name !== undefined ? [{ name, column: `rest_${index}`, datatype }] : [],
   );
-  const [read = {}] = out.length > 0 ? await queryRows(session, `SELECT ${out}`) : [];
+  const variablesRead = out.map(({ column }) => `@${column} AS ${column}`);
+  const [read = {}] = out.length > 0 ? await queryRows(session, `SELECT ${variablesRead}`) : [];
   return {
-    resultSets: results.map((result, index) => resultSet(result, routine.results[index], index)),
-    ...(out.length > 0 && { outParameters: document(read, routine.parameters, "name") }),
+    resultSets: resultSets(results, routine.results),
+    ...(out.length > 0 && { outParameters: document(read, out) }),
   };
 }
 
-function resultSet(
-  { rows, types }: QueriedResult,
-  described: ServedRoutine["results"][number] | undefined,
-  index: number,
-): object {
-  const columns = described?.columns ?? [];
-  return {
-    type: described?.name ?? `items${index}`,
-    items: rows.map((row) => document(row, columns, "column", types)),
-  };
+type Shown = Pick<MappedColumn, "name" | "column" | "datatype">;
+
+/** What is described goes out, and nothing beside it. Without any description, everything does. */
+function resultSets(results: QueriedResult[], described: ServedRoutine["results"]): object[] {
+  if (described.length === 0) {
+    return results.map(({ rows, types }, index) => {
+      const all = Object.entries(types).map(([name, datatype]) => ({
+        name,
+        column: name,
+        datatype,
+      }));
+      return { type: `items${index}`, items: rows.map((row) => document(row, all)) };
+    });
+  }
+  return results.slice(0, described.length).map(({ rows, types }, index) => {
+    const { columns, name: type } = described[index];
+    const shown = columns.flatMap((one): Shown[] => {
+      const column = Object.keys(types).find((name) => sameName(name, one.column));
+      return column === undefined ? [] : [{ ...one, column }];
+    });
+    return { type, items: rows.map((row) => document(row, shown)) };
+  });
 }
 
-/** Under the names that were designed, where there are some. */
-function document(
-  row: QueriedRow,
-  columns: MappedColumn[],
-  by: "name" | "column",
-  types: Record<string, string> = {},
-) {
-  return Object.fromEntries(
-    Object.entries(row).map(([name, value]) => {
-      const column = columns.find((one) => one[by] === name);
-      return [column?.name ?? name, documentValue(value, column?.datatype ?? types[name] ?? "")];
-    }),
+const document = (row: QueriedRow, columns: Shown[]) =>
+  Object.fromEntries(
+    columns.map(({ column, datatype, name }) => [name, documentValue(row[column], datatype)]),
   );
-}
