@@ -118,9 +118,10 @@ async function levelFields(
       const { db_column: column } = find(plain, isMeant, `column ${source}`);
       const db_column = { ...column, ...(hasOwnKey && { is_primary: line.tags.has("KEY") }) };
       fields.push({ ...common, position, parent_reference_id: parentId, db_column });
-      if (line.tags.has("ROWOWNERSHIP")) owner.row_ownership_field_id = common.id;
+      markOwner(owner, line, common.id);
       continue;
     }
+    refuseOwner(line, "table");
     const place = line.source.length > 1 ? source : schema;
     const relations = entries.filter(({ reference_mapping: mapping }) => mapping);
     // Of several keys to one table, the one by whose columns the page has named the field.
@@ -165,6 +166,20 @@ async function levelFields(
   return fields;
 }
 
+/** Dropped, the mark would leave each user with the rows of all others. */
+function markOwner(owner: Values, { name, tags }: MappingLine, id: string): void {
+  if (!tags.has("ROWOWNERSHIP")) return;
+  if (owner.row_ownership_field_id) throw new Error(`@ROWOWNERSHIP stands twice, also at ${name}.`);
+  owner.row_ownership_field_id = id;
+}
+
+function refuseOwner({ name, tags }: MappingLine, what: string): void {
+  if (!tags.has("ROWOWNERSHIP")) return;
+  throw new Error(
+    `@ROWOWNERSHIP says something of columns and parameters, not of the ${what} ${name}.`,
+  );
+}
+
 const flags = (tags: ReadonlySet<string>) => ({
   allow_filtering: !tags.has("NOFILTERING"),
   allow_sorting: tags.has("SORTABLE"),
@@ -184,21 +199,25 @@ export function parametersObject({ lines, name }: Mapped, parameters: RoutinePar
     source.at(-1)?.toLowerCase() === column.toLowerCase();
   const unknown = lines?.find((line) => !parameters.some((one) => isOf(line, one)));
   if (unknown) throw new Error(`The routine has no parameter ${unknown.source.join(".")}.`);
+  const object: Values = { id: newId(), name, position: 0, kind: "PARAMETERS" };
   const fields = parameters.map((parameter, index) => {
     const { datatype, mode, name: column } = parameter;
     const line = lines?.find((one) => isOf(one, parameter));
+    const id = newId();
+    if (line) markOwner(object, line, id);
     return {
       ...flags(line?.tags ?? new Set()),
-      ...{ id: newId(), name: line?.name ?? camelName(column), position: index + 1 },
+      ...{ id, name: line?.name ?? camelName(column), position: index + 1 },
       enabled: lines === undefined || line !== undefined,
       db_column: { name: column, datatype, in: mode.includes("IN"), out: mode.includes("OUT") },
     };
   });
-  return { id: newId(), name, position: 0, kind: "PARAMETERS", fields };
+  return { ...object, fields };
 }
 
 /** What a routine gives back. The types stand in the statement. */
 export function resultObject(name: string, position: number, lines: MappingLine[]): Values {
+  for (const line of lines) refuseOwner(line, "result");
   const fields = lines.map(({ datatype, name: field, source, tags }, index) => ({
     ...flags(tags),
     ...{ id: newId(), name: field, position: index + 1, enabled: true },

@@ -205,6 +205,15 @@ it.each([
   ["CREATE REST VIEW /v AS shop.orders @INSRT", "'INSRT'"],
   ["CREATE REST VIEW /v AS shop.orders { id: id, id: status }", '"id"'],
   ["CREATE REST FUNCTION /f AS shop.order_total PARAMETERS { n: numbr }", "numbr"],
+  [
+    "CREATE REST VIEW /v AS shop.orders { c: shop.customers @ROWOWNERSHIP { id: id } }",
+    "the table c",
+  ],
+  ["CREATE REST VIEW /v AS shop.orders { a: id @ROWOWNERSHIP, b: note @ROWOWNERSHIP }", "twice"],
+  [
+    "CREATE REST FUNCTION /f AS shop.order_total RESULT { r: result @ROWOWNERSHIP }",
+    "the result r",
+  ],
   ["CREATE REST FUNCTION /f AS shop.order_total PARAMETERS { }", "its parameter order_number"],
   ["CREATE REST SCHEMA /n FROM nowhere", "schema nowhere"],
   ["CREATE REST SCHEMA /n/ FROM shop", "end with"],

@@ -1,6 +1,6 @@
 import type { MetadataRow, RestMetadata } from "../metadata/metadata";
 import { addressPath } from "./address-path";
-import { type MappedColumn, type MappedTable, mappedColumn, mappedTable } from "./mapping";
+import { type MappedColumn, type MappedTable, mappedTable } from "./mapping";
 
 /** All that the HTTP service needs to know of what is published, read at once. */
 export interface Catalog {
@@ -45,7 +45,10 @@ export interface ServedRoutine {
   name: string;
   isFunction: boolean;
   isTask: boolean;
+  /** Those that clients know. */
   parameters: MappedColumn[];
+  /** The parameter that takes the id of the user who calls. */
+  owner?: MappedTable["owner"];
   /** What each result set is called, and the names of its columns. */
   results: Array<{ name: string; columns: MappedColumn[] }>;
 }
@@ -143,19 +146,19 @@ function servedRoutine(
   schema: string,
   objects: Array<Record<string, unknown>>,
 ): ServedRoutine {
-  const columnsOf = ({ fields }: Record<string, unknown> = {}) =>
-    ((fields ?? []) as Array<Record<string, unknown>>)
-      .filter(({ enabled }) => enabled)
-      .map((field) => mappedColumn(field));
+  const name = String(row.name);
+  const mapped = (object = {}) => mappedTable(object, { schema, table: name });
+  const { columns, owner } = mapped(objects.find(({ kind }) => kind === "PARAMETERS"));
   const options = (row.options ?? {}) as Record<string, unknown>;
   return {
     schema,
-    name: String(row.name),
+    name,
     isFunction: row.object_type === "FUNCTION",
     isTask: options.task === true,
-    parameters: columnsOf(objects.find(({ kind }) => kind === "PARAMETERS")),
+    parameters: columns.filter(({ column }) => column !== owner?.column),
+    owner,
     results: objects
       .filter(({ kind }) => kind === "RESULT")
-      .map((object) => ({ name: String(object.name), columns: columnsOf(object) })),
+      .map((object) => ({ name: String(object.name), columns: mapped(object).columns })),
   };
 }

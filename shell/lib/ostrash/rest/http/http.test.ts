@@ -1214,6 +1214,44 @@ it("calls procedures, and runs those that take long as tasks", async () => {
   await dozing[0].kill();
 });
 
+it("tells a routine who calls it, whatever clients send", async () => {
+  const [{ id }] = await run("list.users");
+  const place = "ON SERVICE /api SCHEMA /shop";
+  for (const sql of [
+    "CREATE TABLE shop.captures (id INT PRIMARY KEY, owner BINARY(16))",
+    `INSERT INTO shop.captures VALUES (1, FROM_BASE64('${id}')), (2, REPEAT('x', 16)), (3, FROM_BASE64('${id}'))`,
+    `CREATE PROCEDURE shop.my_captures(IN whose BINARY(16), IN least INT)
+       SELECT id FROM shop.captures WHERE owner = whose AND id >= least`,
+    `CREATE FUNCTION shop.my_count(whose BINARY(16)) RETURNS INT READS SQL DATA
+       RETURN (SELECT COUNT(*) FROM shop.captures WHERE owner = whose)`,
+    `CREATE REST PROCEDURE /my_captures ${place} AS shop.my_captures
+       PARAMETERS { owner: whose @IN @ROWOWNERSHIP, since: least @IN } AUTHENTICATION NOT REQUIRED`,
+    `CREATE REST FUNCTION /my_count ${place} AS shop.my_count PARAMETERS { owner: whose @ROWOWNERSHIP }`,
+  ]) {
+    await root.execute(sql);
+  }
+  const { service } = await signedIn();
+  const headers = { authorization: `Bearer ${service.session.accessToken}` };
+  const call = async (path: string, body: object, more = {}) => {
+    const request = { method: "POST", body: JSON.stringify(body), ...more };
+    return (await fetch(`${url}/shop/${path}`, request)).text();
+  };
+  expect(await call("my_captures", { since: 2 }, { headers })).toContain('"items":[{"id":3}]');
+  expect(await call("my_count", {}, { headers })).toBe('{"result":2}');
+  const other = { since: 2, owner: Buffer.from("x".repeat(16)).toString("base64") };
+  expect(await call("my_captures", other, { headers })).toContain('"items":[{"id":3}]');
+  expect(await call("my_captures", { since: 1 })).toContain("Sign in first");
+  await root.execute("DROP PROCEDURE shop.my_captures");
+  await root.execute(
+    "CREATE PROCEDURE shop.my_captures(IN least INT) SELECT id FROM shop.captures",
+  );
+  expect(await call("my_captures", { since: 1 }, { headers })).toContain("that is gone");
+
+  await root.execute("CREATE PROCEDURE shop.who(OUT whose BINARY(16)) SET whose = NULL");
+  const out = `CREATE REST PROCEDURE /who ${place} AS shop.who PARAMETERS { w: whose @ROWOWNERSHIP }`;
+  await expect(root.execute(out)).rejects.toThrow("whose gives a value back");
+});
+
 it("stops what nobody waits for, and leaves nothing of one call to the next", async () => {
   await root.execute("CREATE PROCEDURE shop.sleep_long() BEGIN DO SLEEP(600); END");
   await root.execute("CREATE PROCEDURE shop.keep() BEGIN SELECT @kept AS was; SET @kept = 1; END");

@@ -9,7 +9,8 @@ import {
 import type { WorkingSession } from "../../sessions/working-session";
 import { routineParameters } from "../offered";
 import type { ServedRoutine } from "./catalog";
-import { bound } from "./filter";
+import type { Bytes } from "./exact-values";
+import { bound, ownerId } from "./filter";
 import { columnValue, documentValue } from "./json-text";
 import type { MappedColumn } from "./mapping";
 import { Refusal, somethingGone } from "./refusal";
@@ -21,6 +22,8 @@ interface Parameter {
   datatype: string;
   isIn: boolean;
   isOut: boolean;
+  /** What it takes, whatever clients send. */
+  userId?: Bytes;
 }
 
 interface CurrentRoutine extends Omit<ServedRoutine, "parameters"> {
@@ -31,13 +34,16 @@ interface CurrentRoutine extends Omit<ServedRoutine, "parameters"> {
 export async function currentRoutine(
   session: WorkingSession,
   routine: ServedRoutine,
+  userId?: string,
 ): Promise<CurrentRoutine> {
+  const { owner } = routine;
   const type = routine.isFunction ? "FUNCTION" : "PROCEDURE";
   const current = await routineParameters(session, type, routine.schema, routine.name);
   const parameters = current.map(({ datatype, mode, name }): Parameter => {
     const isThis = ({ column }: { column: string }) => sameName(column, String(name));
     const [isIn, isOut] = ["IN", "OUT"].map((way) => String(mode).includes(way));
     const one = { datatype: String(datatype).toLowerCase(), isIn, isOut };
+    if (isIn && owner && isThis(owner)) return { ...one, userId: ownerId({ ...owner, userId }) };
     const mapped = routine.parameters.find(isThis);
     // What only comes out can be kept back.
     if (isIn && !mapped) {
@@ -46,7 +52,8 @@ export async function currentRoutine(
     return { ...one, name: mapped?.name };
   });
   const offered = parameters.filter(({ name }) => name !== undefined);
-  if (offered.length < routine.parameters.length) throw somethingGone();
+  const hasOwner = parameters.some(({ userId }) => userId);
+  if (offered.length < routine.parameters.length || (owner && !hasOwner)) throw somethingGone();
   return { ...routine, parameters };
 }
 
@@ -56,11 +63,12 @@ export async function callRoutine(
   routine: CurrentRoutine,
   parameters: Record<string, unknown>,
 ): Promise<Record<string, unknown>> {
-  const known = routine.parameters.map(({ name }) => name);
+  // Whatever clients send for the owner, as with rows, it isn't taken.
+  const known = [...routine.parameters, routine.owner].map((one) => one?.name);
   const unknown = Object.keys(parameters).find((name) => !known.includes(name));
   if (unknown !== undefined) throw new Refusal(400, `There is no parameter "${unknown}".`);
-  const sent = ({ datatype, name = "" }: Parameter) =>
-    bound(columnValue(parameters[name] ?? null, datatype));
+  const sent = ({ datatype, name = "", userId }: Parameter) =>
+    bound(userId ?? columnValue(parameters[name] ?? null, datatype));
   const target = quoted(routine.schema, routine.name);
 
   if (routine.isFunction) {

@@ -197,7 +197,8 @@ class RestServer {
     if (isDescription) return JSON.stringify(object.row.metadata ?? {});
     const body = () => request.body(user !== undefined);
     if (object.routine) {
-      return this.callRoutine({ ...request, body }, object, object.routine, rest);
+      const asked = { ...request, body, userId: user?.id };
+      return this.callRoutine(asked, object, object.routine, rest);
     }
     const { table } = object;
     if (!table) throw notFound();
@@ -218,7 +219,12 @@ class RestServer {
   }
 
   private async callRoutine(
-    { body, method, signal }: Pick<Asked, "method" | "signal"> & { body(): Promise<unknown> },
+    {
+      body,
+      method,
+      signal,
+      userId,
+    }: Pick<Asked, "method" | "signal"> & { body(): Promise<unknown>; userId?: string },
     { path }: ServedObject,
     published: ServedRoutine,
     taskId?: string,
@@ -235,7 +241,9 @@ class RestServer {
     const parameters = withoutNullMarks((await body()) ?? {});
     if (!isRecord(parameters)) throw new Refusal(400, "The parameters must be a record.");
     // Sessions that call routines begin anew each time, and know nothing of the server yet.
-    const routine = await this.work.forCatalog((session) => currentRoutine(session, published));
+    const routine = await this.work.forCatalog((session) =>
+      currentRoutine(session, published, userId),
+    );
     if (!routine.isTask) {
       const call = async (session: WorkingSession) =>
         writeJson(await callRoutine(session, routine, parameters));
