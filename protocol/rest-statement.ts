@@ -121,7 +121,7 @@ function fieldBlock(
   parentId: string | undefined,
   level: number,
   withTypes: boolean,
-  owner: { rowOwnershipFieldId?: string },
+  owner: { rowOwnershipFieldId?: string; reduceToValueOfFieldId?: string },
 ): string {
   // Without the owner's field, each user would get the rows of all others.
   const needed = new Set([
@@ -132,7 +132,8 @@ function fieldBlock(
   const entries = siblings.flatMap((field) => {
     const { enabled, id, name, objectReference: reference } = field;
     if (!reference) {
-      if (!enabled && !needed.has(id)) return [];
+      // Who reads the statement takes the first column for the one that stands for the row.
+      if ((!enabled || owner.reduceToValueOfFieldId) && !needed.has(id)) return [];
       const column = quoted(field.dbColumn?.name ?? "");
       return [`${indent(level)}${quoted(name)}: ${column}${fieldTags(field, owner, withTypes)}`];
     }

@@ -3,12 +3,13 @@ import type { KaloTableColumn } from "../../messaging/shell/kalo-records";
 import { editCell, textOfCell } from "./cell-edits";
 import { type FieldBackend, FieldModel } from "./field-model";
 import {
+  type EditedField,
   type EditedObject,
   isField,
   type KaloFieldTreeItem,
   type KaloObjectFieldEditorValues,
 } from "./records";
-import { updateKaloObjectFields } from "./write-back";
+import { newColumns, updateKaloObjectFields } from "./write-back";
 
 const next: Record<string, string> = { branches: "cities", cities: "countries" };
 
@@ -70,6 +71,24 @@ it.each(["inner", "outer"])("merges tables within tables, the %s one first", asy
   expect(names(values.currentTreeItems)).toEqual(before);
   expect(names(city.children)).toEqual(["id", "name", "countries"]);
   expect(names(country.children)).toEqual(["id", "name"]);
+});
+
+it("leaves out what is new in a table of which one value is shown", async () => {
+  const model = await open();
+  const { values } = model;
+  const city = named(values.currentTreeItems, "cities");
+  await model.expand(city);
+  model.reduce(city, "id");
+  updateKaloObjectFields(values);
+  const [object] = values.kaloObjects;
+  const isNew = ({ dbColumn, parentReferenceId }: EditedField) =>
+    parentReferenceId && dbColumn?.name === "name";
+  object.fields = object.fields?.filter((field) => !isNew(field));
+  const reopened = await open(object);
+  updateKaloObjectFields(reopened.values);
+  const [{ fields = [] }] = reopened.values.kaloObjects;
+  expect(fields.filter(isNew)).toMatchObject([{ enabled: false }]);
+  expect(newColumns(reopened.values.kaloObjects)).toEqual([]);
 });
 
 it("gives each result of a procedure a name of its own", async () => {

@@ -44,6 +44,12 @@ export function columnRows(entries: KaloTableColumn[], level: Level): KaloFieldT
   });
 }
 
+/** Whether one value stands for the row around a field: then no other one is wanted. */
+function isReduced(item?: KaloFieldTreeItem): boolean {
+  if (!item) return false;
+  return Boolean(item.field.objectReference?.reduceToValueOfFieldId) || isReduced(item.parent);
+}
+
 function columnRow(
   { dbColumn, jsonSchemaDef, name, position }: KaloTableColumn,
   { objectId, parent, stored }: Level,
@@ -56,7 +62,7 @@ function columnRow(
     position: match?.position ?? position,
     dbColumn,
     storedDbColumn: match?.dbColumn,
-    enabled: match?.enabled ?? true,
+    enabled: match?.enabled ?? !isReduced(parent),
     allowFiltering: match?.allowFiltering ?? true,
     allowSorting: match?.allowSorting ?? dbColumn?.isPrimary ?? dbColumn?.isUnique ?? false,
     noCheck: match?.noCheck ?? false,

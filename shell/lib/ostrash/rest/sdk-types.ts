@@ -1,5 +1,5 @@
 import type { ServedRoutine } from "./http/catalog";
-import { type MappedColumn, type MappedTable, withoutNested } from "./http/mapping";
+import { type MappedColumn, type MappedTable, shownTable, withoutNested } from "./http/mapping";
 
 /** What of the runtime the declared types need. */
 export const runtimeTypes = [
@@ -93,7 +93,7 @@ export function tableTypes(name: string, table: MappedTable): string {
       (one): Fields =>
         one.isMerged
           ? filterable(one.table).map(orNull)
-          : [[one.name, record(filterable(one.table), true)]],
+          : [[one.name, record(filterable(shownTable(one)), true)]],
     ),
   ];
   const written = ({ columns, references }: MappedTable): Fields => [
@@ -154,9 +154,11 @@ export function longNumbers(all: MappedColumn[]): { bigInt: string[]; fixedPoint
 }
 
 export function allColumns({ columns, references }: MappedTable): MappedColumn[] {
-  const others = references.flatMap(({ name, reducedTo, table }) =>
+  const others = references.flatMap((reference) =>
     // Values that stand for whole rows have the name of their list.
-    allColumns(table).map((one) => (one.name === reducedTo ? { ...one, name } : one)),
+    allColumns(shownTable(reference)).map((one) =>
+      one.name === reference.reducedTo ? { ...one, name: reference.name } : one,
+    ),
   );
   return [...columns, ...others];
 }

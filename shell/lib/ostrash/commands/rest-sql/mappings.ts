@@ -142,9 +142,12 @@ async function levelFields(
     // Of many rows, only one value each can take the place of a document.
     const isReduced = isMerged && mapping?.kind === "1:n";
     if (isReduced) {
-      const columns = below.filter((one) => one.enabled && !one.object_reference);
+      const ownerId = reference.row_ownership_field_id;
+      const columns = below.filter(
+        (one) => one.enabled && !one.object_reference && one.id !== ownerId,
+      );
       const own = columns.find((one) => one.parent_reference_id === id);
-      reference.reduce_to_value_of_field_id = (own ?? columns[0])?.id;
+      reference.reduce_to_value_of_field_id = (own ?? columns[0])?.id ?? ownerId;
     }
     reference.unnest = isMerged;
     const own = { represents_reference_id: id, parent_reference_id: parentId };

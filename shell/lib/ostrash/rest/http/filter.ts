@@ -2,7 +2,7 @@ import { quoted } from "../../../../../protocol/quoted-names";
 import { isRecord } from "../../arguments";
 import { Bytes, Day } from "./exact-values";
 import { columnValue, holdsNumbers, withoutNullMarks } from "./json-text";
-import type { MappedColumn, MappedTable } from "./mapping";
+import { type MappedColumn, type MappedTable, shownTable } from "./mapping";
 import { Refusal } from "./refusal";
 
 /** A condition with its values apart: what clients send never becomes part of a statement. */
@@ -117,7 +117,7 @@ function fieldCondition(
     if (reference.name !== name && !isInside) continue;
     const inner = `${alias}r`;
     const wanted = isInside ? { [name]: value } : value;
-    const condition = conditionOf(wanted, reference.table, inner);
+    const condition = conditionOf(wanted, shownTable(reference), inner);
     const { schema, table: other } = reference.table;
     const links = reference.keys.map(({ from, to }) => ({
       sql: `${inner}.${quoted(to)} = ${alias}.${quoted(from)}`,

@@ -161,6 +161,19 @@ export const withoutNested = (table: MappedTable): MappedTable => ({
   references: table.references.filter(({ isMerged }) => isMerged),
 });
 
+/** What documents show of the rows behind a reference, and filters can ask for. */
+export function shownTable({ reducedTo, table }: MappedReference): MappedTable {
+  if (reducedTo === undefined) return table;
+  return {
+    ...table,
+    columns: table.columns.filter(({ name }) => name === reducedTo),
+    references: withoutNested(table).references.map((one) => ({
+      ...one,
+      table: shownTable({ ...one, reducedTo }),
+    })),
+  };
+}
+
 /** The key of the row to which a reference leads from these columns. None where one of them is empty. */
 export function linkOf(
   { keys }: Pick<MappedReference, "keys">,
