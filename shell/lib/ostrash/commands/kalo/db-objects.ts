@@ -141,21 +141,15 @@ function checkOwner({ owner, references }: MappedTable): void {
   for (const { table } of references) checkOwner(table);
 }
 
-/** Whoever calls a routine gives it all that it takes, but for his own id. */
 function checkParameters({
   fields,
   kind,
   row_ownership_field_id: ownerId,
 }: Record<string, unknown>): void {
   if (kind !== "PARAMETERS" || !Array.isArray(fields)) return;
-  for (const { db_column: column, enabled, id } of fields.filter(isRecord)) {
-    if (!isRecord(column)) continue;
-    const isOwner = Boolean(ownerId) && id === ownerId;
-    if (isOwner && column.out) {
+  for (const { db_column: column, id } of fields.filter(isRecord)) {
+    if (isRecord(column) && ownerId && id === ownerId && column.out) {
       throw new Error(`${column.name} gives a value back. It cannot be the row ownership field.`);
-    }
-    if (column.in && !enabled && !isOwner) {
-      throw new Error(`The routine cannot be called without its parameter ${column.name}.`);
     }
   }
 }

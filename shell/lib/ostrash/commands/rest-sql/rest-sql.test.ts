@@ -226,7 +226,6 @@ it.each([
     "CREATE REST FUNCTION /f AS shop.order_total RESULT { r: result @ROWOWNERSHIP }",
     "the result r",
   ],
-  ["CREATE REST FUNCTION /f AS shop.order_total PARAMETERS { }", "its parameter order_number"],
   ["CREATE REST SCHEMA /n FROM nowhere", "schema nowhere"],
   ["CREATE REST SCHEMA /n/ FROM shop", "end with"],
   ["CREATE REST CONTENT FILE /f ON CONTENT SET /w BINARY CONTENT 'a b!'", "base64"],

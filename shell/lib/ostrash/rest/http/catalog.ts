@@ -1,6 +1,7 @@
+import { isRecord } from "../../arguments";
 import type { MetadataRow, RestMetadata } from "../metadata/metadata";
 import { addressPath } from "./address-path";
-import { type MappedColumn, type MappedTable, mappedTable } from "./mapping";
+import { type MappedColumn, type MappedTable, mappedColumn, mappedTable } from "./mapping";
 
 /** All that the HTTP service needs to know of what is published, read at once. */
 export interface Catalog {
@@ -47,10 +48,12 @@ export interface ServedRoutine {
   isTask: boolean;
   /** Those that clients know. */
   parameters: MappedColumn[];
+  /** Parameters that clients are not to know. */
+  leftOut: string[];
   /** The parameter that takes the id of the user who calls. */
   owner?: MappedTable["owner"];
   /** What each result set is called, and the names of its columns. */
-  results: Array<{ name: string; columns: MappedColumn[] }>;
+  results: Array<{ name: string; columns: MappedColumn[]; hasFields: boolean }>;
 }
 
 const usualItemsPerPage = 25;
@@ -147,8 +150,11 @@ function servedRoutine(
   objects: Array<Record<string, unknown>>,
 ): ServedRoutine {
   const name = String(row.name);
-  const mapped = (object = {}) => mappedTable(object, { schema, table: name });
-  const { columns, owner } = mapped(objects.find(({ kind }) => kind === "PARAMETERS"));
+  const mapped = (object: Record<string, unknown>) => mappedTable(object, { schema, table: name });
+  const fieldsOf = ({ fields }: Record<string, unknown>) =>
+    Array.isArray(fields) ? fields.filter(isRecord) : [];
+  const parameters = objects.find(({ kind }) => kind === "PARAMETERS") ?? {};
+  const { columns, owner } = mapped(parameters);
   const options = (row.options ?? {}) as Record<string, unknown>;
   return {
     schema,
@@ -156,9 +162,16 @@ function servedRoutine(
     isFunction: row.object_type === "FUNCTION",
     isTask: options.task === true,
     parameters: columns.filter(({ column }) => column !== owner?.column),
+    leftOut: fieldsOf(parameters)
+      .filter(({ enabled }) => !enabled)
+      .map((field) => mappedColumn(field).column),
     owner,
     results: objects
       .filter(({ kind }) => kind === "RESULT")
-      .map((object) => ({ name: String(object.name), columns: mapped(object).columns })),
+      .map((object) => ({
+        name: String(object.name),
+        columns: mapped(object).columns,
+        hasFields: fieldsOf(object).length > 0,
+      })),
   };
 }

@@ -17,7 +17,7 @@ import { Refusal, somethingGone } from "./refusal";
 
 /** A parameter as it is now. */
 interface Parameter {
-  /** Under which clients know it. */
+  /** Under which clients know it. Without one it takes null, and what it gives is kept back. */
   name?: string;
   datatype: string;
   isIn: boolean;
@@ -43,10 +43,11 @@ export async function currentRoutine(
     const isThis = ({ column }: { column: string }) => sameName(column, String(name));
     const [isIn, isOut] = ["IN", "OUT"].map((way) => String(mode).includes(way));
     const one = { datatype: String(datatype).toLowerCase(), isIn, isOut };
-    if (isIn && owner && isThis(owner)) return { ...one, userId: ownerId({ ...owner, userId }) };
+    if (isIn && owner && isThis(owner)) {
+      return { ...one, userId: ownerId({ ...owner, userId }) };
+    }
     const mapped = routine.parameters.find(isThis);
-    // What only comes out can be kept back.
-    if (isIn && !mapped) {
+    if (isIn && !mapped && !routine.leftOut.some((column) => isThis({ column }))) {
       throw new Refusal(500, "The routine has a parameter that is not offered here.");
     }
     return { ...one, name: mapped?.name };
@@ -77,8 +78,8 @@ export async function callRoutine(
     const values = given.flatMap((one) => one.values);
     const [{ result }] = await queryRows(session, sql, values);
     const [described] = routine.results;
-    if (described?.columns.length === 0) return {};
-    return { result: documentValue(result, described?.columns[0].datatype ?? "") };
+    if (described?.hasFields && described.columns.length === 0) return {};
+    return { result: documentValue(result, described?.columns[0]?.datatype ?? "") };
   }
 
   // What comes out needs a variable, and what goes both ways brings its value in it.
@@ -106,25 +107,20 @@ export async function callRoutine(
 
 type Shown = Pick<MappedColumn, "name" | "column" | "datatype">;
 
-/** What is described goes out, and nothing beside it. Without any description, everything does. */
+/** Of a result with fields, only these go out. One that nobody has described goes out whole. */
 function resultSets(results: QueriedResult[], described: ServedRoutine["results"]): object[] {
-  if (described.length === 0) {
-    return results.map(({ rows, types }, index) => {
-      const all = Object.entries(types).map(([name, datatype]) => ({
-        name,
-        column: name,
-        datatype,
-      }));
-      return { type: `items${index}`, items: rows.map((row) => document(row, all)) };
-    });
-  }
-  return results.slice(0, described.length).map(({ rows, types }, index) => {
-    const { columns, name: type } = described[index];
-    const shown = columns.flatMap((one): Shown[] => {
-      const column = Object.keys(types).find((name) => sameName(name, one.column));
-      return column === undefined ? [] : [{ ...one, column }];
-    });
-    return { type, items: rows.map((row) => document(row, shown)) };
+  return results.map(({ rows, types }, index) => {
+    const mapping = described[index];
+    const find = (wanted: string) => Object.keys(types).find((name) => sameName(name, wanted));
+    const shown = mapping?.hasFields
+      ? mapping.columns.flatMap((one): Shown[] => {
+          // The form makes up the column from the field's name.
+          const column = find(one.column) ?? find(one.name);
+          return column === undefined ? [] : [{ ...one, column }];
+        })
+      : Object.entries(types).map(([name, datatype]) => ({ name, column: name, datatype }));
+    const items = rows.map((row) => document(row, shown));
+    return { type: mapping?.name ?? `items${index}`, items };
   });
 }
 
