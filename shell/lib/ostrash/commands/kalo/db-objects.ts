@@ -1,9 +1,17 @@
 import { type CommandArguments, isRecord } from "../../arguments";
-import { addedNames, fieldNames, type MappedTable, mappedTable } from "../../rest/http/mapping";
+import { sameName } from "../../engines/ostra/types/names";
+import {
+  addedNames,
+  fieldNames,
+  type MappedTable,
+  mappedTable,
+  takesUserId,
+} from "../../rest/http/mapping";
 import type { MetadataRow, RestMetadata } from "../../rest/metadata/metadata";
 import { checkRoutine, isRoutine, offeredType, routineParameters } from "../../rest/offered";
 import { columnEntries } from "../../rest/relations";
 import { queryRows } from "../../sessions/query-rows";
+import type { WorkingSession } from "../../sessions/working-session";
 import type { CommandContext, CommandFamily } from "../command";
 import { publishing, reading, values } from "./metadata-command";
 import { checkItemsPerPage, checkPath, moveGrants } from "./paths";
@@ -133,24 +141,27 @@ function checkNames(table: MappedTable): void {
   }
 }
 
-/** Without the field that tells whose the rows are, nobody gets any. */
-function checkOwner({ owner, references }: MappedTable): void {
-  if (owner?.column === "") {
+/** Without a field that takes the ids of users, nobody gets any rows. Forms send the types that were stored. */
+async function checkOwner(
+  session: WorkingSession,
+  type: string,
+  { owner, references, schema, table }: MappedTable,
+): Promise<void> {
+  for (const one of references) await checkOwner(session, type, one.table);
+  if (!owner) return;
+  if (owner.column === "") {
     throw new Error("The row ownership field is gone. Choose another one.");
   }
-  for (const { table } of references) checkOwner(table);
-}
-
-function checkParameters({
-  fields,
-  kind,
-  row_ownership_field_id: ownerId,
-}: Record<string, unknown>): void {
-  if (kind !== "PARAMETERS" || !Array.isArray(fields)) return;
-  for (const { db_column: column, id } of fields.filter(isRecord)) {
-    if (isRecord(column) && ownerId && id === ownerId && column.out) {
-      throw new Error(`${column.name} gives a value back. It cannot be the row ownership field.`);
-    }
+  const all = isRoutine({ object_type: type })
+    ? await routineParameters(session, type, schema, table)
+    : (await columnEntries(session, { schema, table })).map((one) => ({ ...one.db_column }));
+  const now: Record<string, unknown> =
+    all.find((one) => sameName(`${one.name}`, owner.column)) ?? {};
+  const datatype = String(now.datatype ?? "").toLowerCase();
+  if (now.mode === "OUT" || !takesUserId({ datatype })) {
+    throw new Error(
+      `The row ownership field ${owner.column} cannot take the id of a user. Choose one that takes BINARY(16).`,
+    );
   }
 }
 
@@ -161,19 +172,18 @@ export async function publish(
   designed?: unknown[],
 ): Promise<string> {
   checkItemsPerPage(record);
-  const place = { schema: "", table: String(record.name) };
+  const schema = await metadata.get("db_schema", String(record.db_schema_id));
+  const place = { schema: String(schema.name), table: String(record.name) };
   for (const object of designed?.filter(isRecord) ?? []) {
     const table = mappedTable(object, place);
     checkNames(table);
-    checkOwner(table);
-    checkParameters(object);
+    await checkOwner(metadata.session, String(record.object_type), table);
     // A client that sends back what it has read would write it into the column.
     const added = fieldNames(table).find((name) => addedNames.includes(name));
     if (added && !isRoutine(record)) {
       throw new Error(`The service itself adds "${added}". Give the field another name.`);
     }
   }
-  const schema = await metadata.get("db_schema", String(record.db_schema_id));
   checkPath(record, await metadata.list("db_object", { db_schema_id: schema.id }));
   const known = record.id as string | undefined;
   const held = known ? await metadata.get("db_object", known) : undefined;

@@ -68,10 +68,10 @@ it("finds the relation and the value that a mapping means", async () => {
     "CREATE REST SERVICE IF NOT EXISTS /trips",
     "CREATE SCHEMA trips",
     "CREATE TABLE trips.cities (id INT PRIMARY KEY, name TEXT)",
-    `CREATE TABLE trips.trips (id INT PRIMARY KEY, from_city INT, to_city INT,
+    `CREATE TABLE trips.trips (id INT PRIMARY KEY, from_city INT, to_city INT, owner BINARY(16),
        FOREIGN KEY (from_city) REFERENCES trips.cities (id), FOREIGN KEY (to_city) REFERENCES trips.cities (id))`,
     "INSERT INTO trips.cities VALUES (1, 'Rome'), (2, 'Kyoto'), (3, 'Lima')",
-    "INSERT INTO trips.trips VALUES (1, 1, 2), (2, 1, 3)",
+    "INSERT INTO trips.trips VALUES (1, 1, 2, NULL), (2, 1, 3, NULL)",
     "CREATE TABLE trips.legs (id INT PRIMARY KEY, trip INT, FOREIGN KEY (trip) REFERENCES trips.trips (id))",
     "INSERT INTO trips.legs VALUES (1, 1), (2, 2)",
     "CREATE REST SCHEMA /t ON SERVICE /trips FROM trips AUTHENTICATION NOT REQUIRED",
@@ -94,7 +94,7 @@ it("finds the relation and the value that a mapping means", async () => {
   // Of a row that one value stands for, nothing else can be found out.
   const path = "/ends ON SERVICE /trips SCHEMA /t";
   await run(`CREATE REST VIEW ${path} AS trips.cities { id: id,
-    trips: trips.trips @UNNEST { whose: from_city @ROWOWNERSHIP, n: id, secret: to_city }
+    trips: trips.trips @UNNEST { whose: owner @ROWOWNERSHIP, n: id, secret: to_city }
   } AUTHENTICATION NOT REQUIRED`);
   const asked = async (name: string) =>
     (await fetch(`${address}/t/ends?q={"trips":{"${name}":2}}`)).text();

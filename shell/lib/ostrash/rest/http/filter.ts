@@ -2,7 +2,7 @@ import { quoted } from "../../../../../protocol/quoted-names";
 import { isRecord } from "../../arguments";
 import { Bytes, Day } from "./exact-values";
 import { columnValue, holdsNumbers, withoutNullMarks } from "./json-text";
-import { type MappedColumn, type MappedTable, shownTable } from "./mapping";
+import { type MappedColumn, type MappedTable, shownTable, takesUserId } from "./mapping";
 import { Refusal } from "./refusal";
 
 /** A condition with its values apart: what clients send never becomes part of a statement. */
@@ -40,8 +40,11 @@ export function ownRows({ owner }: MappedTable, alias: string): Condition {
   return compare("=")(ownerId(owner), `${alias}.${quoted(owner.column)}`);
 }
 
-export function ownerId({ userId }: NonNullable<MappedTable["owner"]>): Bytes {
+export function ownerId(owner: NonNullable<MappedTable["owner"]>): Bytes {
+  const { userId } = owner;
   if (userId === undefined) throw new Refusal(401, "Sign in first: rows belong to users.");
+  // To the server, each id equals the number 0.
+  if (!takesUserId(owner)) throw new Refusal(500, "The service cannot tell whose the rows are.");
   return new Bytes(userId);
 }
 

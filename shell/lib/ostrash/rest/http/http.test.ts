@@ -1039,6 +1039,20 @@ it("shows each user his own rows, in nested tables too", async () => {
   await expect(find()).rejects.toThrow("of its database that is gone");
 });
 
+it("gives nobody the rows of owners that are numbers", async () => {
+  await root.execute("CREATE TABLE shop.pledges (id INT PRIMARY KEY, owner BINARY(16))");
+  const view = "REST VIEW /pledges ON SERVICE /api SCHEMA /shop AS shop.pledges";
+  const publish = () =>
+    root.execute(`CREATE OR REPLACE ${view} { id: id, owner: owner @ROWOWNERSHIP }`);
+  await publish();
+  await root.execute("ALTER TABLE shop.pledges MODIFY owner INT");
+  await root.execute("INSERT INTO shop.pledges VALUES (1, 0)");
+  const schema = await signedIn();
+  const found = new sdk.KaloBaseObjectQuery(schema, "/pledges").fetch();
+  await expect(found).rejects.toThrow("cannot tell whose the rows are");
+  await expect(publish()).rejects.toThrow("owner cannot take the id of a user");
+});
+
 it("changes of rows with the same key those of the user who asks", async () => {
   await root.execute(`CREATE TABLE choices (owner BINARY(16), name VARCHAR(9), size DECIMAL(4,1),
     PRIMARY KEY (owner, name))`);
@@ -1249,7 +1263,7 @@ it("tells a routine who calls it, whatever clients send", async () => {
 
   await root.execute("CREATE PROCEDURE shop.who(OUT whose BINARY(16)) SET whose = NULL");
   const out = `CREATE REST PROCEDURE /who ${place} AS shop.who PARAMETERS { w: whose @ROWOWNERSHIP }`;
-  await expect(root.execute(out)).rejects.toThrow("whose gives a value back");
+  await expect(root.execute(out)).rejects.toThrow("whose cannot take the id of a user");
 });
 
 it("stops what nobody waits for, and leaves nothing of one call to the next", async () => {

@@ -36,7 +36,7 @@ export interface MappedTable {
   references: MappedReference[];
   allows: Permissions;
   /** The column that holds the id of the user to whom a row belongs, and who asks. Without a name, it is gone. */
-  owner?: { column: string; userId?: string };
+  owner?: MappedColumn & { userId?: string };
   /** Columns that are read too, whatever fields show. */
   hidden?: string[];
 }
@@ -81,7 +81,7 @@ function tableOf(
   const noCheck = Boolean(options.dataMappingViewNoCheck);
   const reducedTo = owner.reduce_to_value_of_field_id;
   const ownerId = owner.row_ownership_field_id;
-  const ownerColumn = own.find(({ id }) => id === ownerId)?.db_column as Definition | undefined;
+  const ownerField = own.find(({ db_column: column, id }) => column && id === ownerId);
   return {
     schema,
     table,
@@ -100,7 +100,7 @@ function tableOf(
       update: Boolean(options.dataMappingViewUpdate),
       delete: Boolean(options.dataMappingViewDelete),
     },
-    ...(Boolean(ownerId) && { owner: { column: String(ownerColumn?.name ?? "") } }),
+    ...(Boolean(ownerId) && { owner: mappedColumn(ownerField ?? { db_column: { name: "" } }) }),
   };
 }
 
@@ -146,6 +146,10 @@ export function mappedColumn(field: Definition, noCheck = false): MappedColumn {
 function sdkType({ sdk_options: options }: Definition): string | undefined {
   return isRecord(options) && options.datatypeName ? String(options.datatypeName) : undefined;
 }
+
+/** Whether it has room for any bytes, as far as its type is known. */
+export const takesUserId = ({ datatype }: Pick<MappedColumn, "datatype">): boolean =>
+  /^$|char|text|binary|blob/.test(datatype);
 
 /** The same tables as one user may see them: where rows belong to users, his own. */
 export function forUser(table: MappedTable, userId?: string): MappedTable {

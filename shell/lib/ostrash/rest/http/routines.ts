@@ -44,7 +44,7 @@ export async function currentRoutine(
     const [isIn, isOut] = ["IN", "OUT"].map((way) => String(mode).includes(way));
     const one = { datatype: String(datatype).toLowerCase(), isIn, isOut };
     if (isIn && owner && isThis(owner)) {
-      return { ...one, userId: ownerId({ ...owner, userId }) };
+      return { ...one, userId: ownerId({ ...owner, ...one, userId }) };
     }
     const mapped = routine.parameters.find(isThis);
     if (isIn && !mapped && !routine.leftOut.some((column) => isThis({ column }))) {

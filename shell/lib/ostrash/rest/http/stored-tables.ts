@@ -5,7 +5,7 @@ import { type QueriedRow, queryRows } from "../../sessions/query-rows";
 import type { WorkingSession } from "../../sessions/working-session";
 import { keyText } from "./document-fields";
 import { holdsNumbers, withoutZeros } from "./json-text";
-import { keyColumns, type MappedReference, type MappedTable } from "./mapping";
+import { keyColumns, type MappedColumn, type MappedReference, type MappedTable } from "./mapping";
 
 /** A mapped table with its columns as they are now: since it was published, they can have got other types. */
 export interface CurrentTable extends MappedTable {
@@ -58,12 +58,14 @@ export async function currentTable(
     const key = tableKey(table.schema, table.table);
     const own = rows.filter(({ owner, place }) => tableKey(`${place}`, `${owner}`) === key);
     const stored = own.map(storedColumn);
-    const columns = table.columns.map((column) => {
+    const asStored = (column: MappedColumn) => {
       const { datatype, isRequired } = findNamed(stored, column.column) ?? column;
       return { ...column, datatype, isRequired: column.isKey || isRequired };
-    });
+    };
+    const columns = table.columns.map(asStored);
+    const owner = table.owner && asStored(table.owner);
     const references = table.references.map((one) => ({ ...one, table: current(one.table) }));
-    return { ...table, columns, references, stored };
+    return { ...table, columns, references, stored, owner };
   };
   return current(mapping);
 }
