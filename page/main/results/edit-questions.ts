@@ -79,12 +79,12 @@ const success = "Changes committed successfully.";
 const missingRow =
   "The changes were committed, but a row to delete was not found. It is gone already, or was changed meanwhile.";
 
-/** In place of the rows, the statements would take what is typed by now. */
+/** Over the rows, the statements would hide what is typed by now. */
 async function showRefusal(set: ResultSet, refusal: Refusal): Promise<void> {
   await typingOver(set);
   // What was refused can have been discarded or applied since then.
   if (!set.editing?.rowChanges.has(refusal.id)) return;
-  set.edit((editing) => ({ ...editing, refusal, previewActive: true }));
+  set.edit((editing) => ({ ...editing, refusal, previewActive: true, areRowsBehind: true }));
 }
 
 /** Resolves when the user has finished the text of a cell, and begins no other one. */

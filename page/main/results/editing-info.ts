@@ -29,6 +29,8 @@ export interface EditingInfo {
   refusal?: Refusal;
   /** The statements are shown in place of the rows. */
   previewActive: boolean;
+  /** They came by themselves, so the rows stay behind them and keep the keys. */
+  areRowsBehind?: boolean;
   /** Where the grid begins when it comes back from the preview. */
   selectedRow?: RowId;
 }

@@ -1,7 +1,7 @@
 import { Component, type ReactNode } from "react";
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
 import { cdp, page, userEvent } from "vitest/browser";
-import { render } from "vitest-browser-react";
+import { cleanup, render } from "vitest-browser-react";
 import { DialogHost } from "../../app";
 import { applyPageStyles } from "../../app/start/page-styles";
 import {
@@ -897,6 +897,37 @@ it("shows why changes were refused when the text is finished that is typed by th
   expect([...lastChange().changes.values()].slice(0, 2)).toEqual([7, "next"]);
 });
 
+it.each([
+  ["a value", "7{Enter}8{Enter}", { 1: "one", 3: "7", 4: "8" }],
+  ["an arrow", "{ArrowDown}7{Enter}", { 1: "one", 4: "7" }],
+])(
+  "goes on in the rows by %s when it shows over them why a change was refused",
+  async (_, keys, typed) => {
+    onCommitChanges.mockResolvedValueOnce({ affectedRows: 0, refusal });
+    await type("row 1", "one{Enter}{ArrowDown}{Control>}{Enter}{/Control}");
+    await expect.element(page.getByText("No.")).toBeVisible();
+    await userEvent.keyboard(keys);
+    await expect.element(page.getByText("No.")).not.toBeInTheDocument();
+    const changes = Array.from(set.editing!.rowChanges, ([id, each]) => [
+      id,
+      each.changes.get("name"),
+    ]);
+    expect(Object.fromEntries(changes)).toEqual(typed);
+  },
+);
+
+it("says aloud why a change was refused, and leads there by Tab after a look elsewhere", async () => {
+  onCommitChanges.mockResolvedValueOnce({ affectedRows: 0, refusal });
+  await type("row 1", "new{Enter}{Control>}{Enter}{/Control}");
+  await expect.element(page.getByRole("alert")).toHaveTextContent("No.");
+  await cleanup();
+  await render(<Block />);
+  await expect.element(page.getByRole("alert")).toBeVisible();
+  document.querySelector<HTMLElement>(".resultHost")!.focus();
+  await userEvent.keyboard("{Tab}");
+  await expect.element(page.getByRole("link").first()).toHaveFocus();
+});
+
 it("applies once more, or discards, what was refused before it shows why", async () => {
   onCommitChanges.mockResolvedValue({ affectedRows: 0, refusal });
   await type("row 1", "new{Enter}{Control>}{Enter}{/Control}");
@@ -956,7 +987,6 @@ it("goes on showing why a change was refused when the keys that applied it are l
   onCommitChanges.mockResolvedValueOnce({ affectedRows: 0, refusal });
   await type("row 1", "new{Enter}{Control>}{Enter>}");
   await expect.element(page.getByText("No.")).toBeVisible();
-  await expect.element(page.getByRole("link").first()).toHaveFocus();
   await userEvent.keyboard("{/Enter}{/Control}");
   await expect.element(page.getByText("No.")).toBeVisible();
   // From the tools, too, they apply it.

@@ -167,21 +167,29 @@ export class ResultTabView extends Component<ResultTabViewProperties, ResultTabV
 
   private renderSet(set: ResultSet): ReactNode {
     const { onPreviewChanges } = this.props;
-    if (set.editing?.previewActive) {
-      return (
-        <SQLPreview
-          editing={set.editing}
-          readStatements={() => onPreviewChanges(set)}
-          onStatementClick={(selectedRow) => {
-            set.edit((editing) => ({ ...editing, previewActive: false, selectedRow }));
-          }}
-        />
-      );
-    }
     if (set.image) return <ImageResultView resultSet={set} />;
     // A grid is built when it is known what the rows are, and anew when a refresh brings others.
     if (set.columns.length === 0) return null;
-    return <ResultView ref={this.gridRef} key={set.layout} resultSet={set} />;
+    const { areRowsBehind, previewActive = false } = set.editing ?? {};
+    // Rows that were left for another tab have no keys to keep.
+    const keepsRows = areRowsBehind && set.enterCells !== undefined;
+    return (
+      <>
+        {(keepsRows || !previewActive) && (
+          <ResultView ref={this.gridRef} key={set.layout} resultSet={set} />
+        )}
+        {set.editing && previewActive && (
+          <SQLPreview
+            editing={set.editing}
+            readStatements={() => onPreviewChanges(set)}
+            onEnter={() => areRowsBehind && this.selectView(set, true)}
+            onStatementClick={(selectedRow) => {
+              set.edit((editing) => ({ ...editing, previewActive: false, selectedRow }));
+            }}
+          />
+        )}
+      </>
+    );
   }
 
   private renderStatus(set: ResultSet): ReactNode {
@@ -211,7 +219,7 @@ export class ResultTabView extends Component<ResultTabViewProperties, ResultTabV
           maximizeButton={maximizeButton}
           onSelectView={(previewActive) => {
             if (set.endCellEdit?.(true) === false) return;
-            set.edit((editing) => ({ ...editing, previewActive }));
+            this.selectView(set, previewActive);
           }}
           onTurnPages={(count) => void this.turnPages(set, count)}
           onStartEditing={() => this.startEditingFirstField(set)}
@@ -221,6 +229,10 @@ export class ResultTabView extends Component<ResultTabViewProperties, ResultTabV
         />
       </ResultStatus>
     );
+  }
+
+  private selectView(set: ResultSet, previewActive: boolean): void {
+    set.edit((editing) => ({ ...editing, previewActive, areRowsBehind: false }));
   }
 
   private renderMaximizeButton(): ReactElement {

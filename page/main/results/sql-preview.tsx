@@ -11,6 +11,8 @@ interface SQLPreviewProperties {
   editing: EditingInfo;
   /** As they would run now. */
   readStatements(): Promise<EditStatement[]>;
+  /** The keys have come here. */
+  onEnter(): void;
   onStatementClick(id: RowId): void;
 }
 
@@ -37,11 +39,7 @@ export class SQLPreview extends Component<SQLPreviewProperties, SQLPreviewState>
     const isNew = statements !== this.state.statements;
     if (!isNew && editing.refusal === this.props.editing.refusal) return;
     const error = this.hostRef.current?.querySelector(".statement > .message");
-    if (!error) return;
-    error.scrollIntoView({ block: "nearest" });
-    // The cell that had the keys has gone, and left them to what is around here.
-    const statement = error.previousElementSibling as HTMLElement;
-    if (document.activeElement?.contains(error)) statement.focus({ preventScroll: true });
+    error?.scrollIntoView({ block: "nearest" });
   }
 
   override render(): ReactNode {
@@ -52,6 +50,7 @@ export class SQLPreview extends Component<SQLPreviewProperties, SQLPreviewState>
         className="sqlPreviewHost"
         // For who has clicked on a message.
         tabIndex={-1}
+        onFocus={this.props.onEnter}
       >
         <h3>SQL Preview</h3>
         {problem && <Message type={MessageType.Error}>{problem}</Message>}
@@ -77,7 +76,11 @@ export class SQLPreview extends Component<SQLPreviewProperties, SQLPreviewState>
           onClick={showRow}
           {...linkKeys(showRow)}
         />
-        {refusal?.id === id && <Message type={MessageType.Error}>{refusal.reason}</Message>}
+        {refusal?.id === id && (
+          <Message type={MessageType.Error} role="alert">
+            {refusal.reason}
+          </Message>
+        )}
       </div>
     );
   };

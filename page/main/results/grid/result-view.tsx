@@ -1,4 +1,10 @@
-import { Component, createRef, type ReactNode, type SyntheticEvent } from "react";
+import {
+  Component,
+  createRef,
+  type KeyboardEvent,
+  type ReactNode,
+  type SyntheticEvent,
+} from "react";
 import { Settings } from "../../../app";
 import {
   DialogType,
@@ -190,6 +196,7 @@ export class ResultView extends Component<ResultViewProperties> {
       <div
         className="resultView"
         onFocusCapture={this.handleFocus}
+        onKeyDownCapture={this.handleKey}
         onClickCapture={this.handlePress}
         onContextMenuCapture={this.handlePress}
         onDoubleClickCapture={this.handlePress}
@@ -489,6 +496,12 @@ export class ResultView extends Component<ResultViewProperties> {
   private readonly handleFocus = (): void => {
     const { focusedCell: cell } = this;
     if (cell && this.set.updatable) this.editor.takeTexts(cell);
+  };
+
+  /** Who types on while the statements lie over the rows is to see where. */
+  private readonly handleKey = ({ key }: KeyboardEvent): void => {
+    if (this.set.editing?.previewActive && !/^(Alt|Control|Meta|Shift)/.test(key))
+      this.set.edit((editing) => ({ ...editing, previewActive: false }));
   };
 
   /** Until a refused text is corrected or given up, no other row is marked, and the next keys lead on from its cell. */
