@@ -680,6 +680,8 @@ it("types nothing over the last row below it, and leads behind its last value to
   await userEvent.keyboard("a{Enter}b{ArrowRight}{ArrowRight}8{Shift>}:{/Shift}15{Tab}");
   await expect.element(button("Add New Row")).toHaveFocus();
   expect(set.rows[4]).toMatchObject({ 1: "a", 3: "08:15" });
+  await userEvent.keyboard("67{Tab}b c{Enter}");
+  expect(set.rows.slice(5)).toMatchObject([{ 0: 67, 1: "b c" }]);
 });
 
 it("fills in a new row like a form, also once it is applied, until another one is last", async () => {

@@ -219,6 +219,7 @@ export class ResultView extends Component<ResultViewProperties> {
             tooltip="Add New Row"
             className="addRow"
             onClick={this.addRow}
+            onKeyDown={this.typeIntoNewRow}
           />
         )}
         <CellMenu ref={this.menuRef} />
@@ -408,6 +409,11 @@ export class ResultView extends Component<ResultViewProperties> {
     await this.gridRef.current?.scrollToBottom();
     // What is typed next is meant for the new row.
     this.focusRow(row);
+  };
+
+  /** Tab leads to the button from the end of a new row. By the time the letter comes, the next one has the keys. */
+  private readonly typeIntoNewRow = ({ altKey, ctrlKey, key, metaKey }: KeyboardEvent): void => {
+    if (/^\S$/u.test(key) && !altKey && !ctrlKey && !metaKey) void this.addRow();
   };
 
   /** Until the user sorts them: the next keys are meant for the row that is seen next. */
