@@ -1,5 +1,6 @@
 import { afterAll, beforeAll, beforeEach, expect, it } from "vitest";
 import type { BackendClient, TestConnection } from "../../testing";
+import { Random } from "../testing/random";
 import { startShopService } from "../testing/shop-service";
 
 let backend: BackendClient;
@@ -131,12 +132,8 @@ async function held(): Promise<Shop> {
   return shop;
 }
 
-/** A sequence that is the same in each run. */
-let state = 0;
-const random = (below: number) => {
-  state = (Math.imul(state, 1664525) + 1013904223) >>> 0;
-  return Math.floor((state / 2 ** 32) * below);
-};
+let choices: Random;
+const random = (below: number) => choices.below(below);
 const words = ["", "a", "'\"\\", "é😀", null];
 let lastBill = 0;
 
@@ -180,7 +177,7 @@ function change(shop: Shop, id: number, { isBeside, isFlat, meansAll }: Road): P
 }
 
 it.each(Object.keys(roads))("%s writes just what a document says", async (road) => {
-  state = 7;
+  choices = new Random(7);
   lastBill = 0;
   /** Of each kind the first. */
   const wrong = new Map<string, string[]>();
