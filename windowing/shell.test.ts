@@ -645,7 +645,8 @@ describe("a dialog", () => {
     expect(await paths).toEqual([join(start, "a"), join(start, "b")]);
 
     const next = test.shell.openDialog(window, {});
-    await file.dblclick();
+    // A hand takes its time to release the button, which the page behind would else hear.
+    await file.dblclick({ delay: 100 });
     expect(await next).toEqual([join(start, "a")]);
   });
 });

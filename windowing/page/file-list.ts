@@ -39,6 +39,7 @@ export class FileList {
   ) {
     const { view } = this.rows;
     view.addEventListener("mousedown", (event) => this.onPress(event));
+    view.addEventListener("mouseup", (event) => this.onRelease(event));
     view.addEventListener("keydown", (event) => this.onKey(event));
     view.addEventListener("scroll", () => this.draw());
   }
@@ -141,14 +142,19 @@ export class FileList {
 
   private onPress(event: MouseEvent): void {
     const place = this.rows.placeOf(event);
-    const entry = this.shown[place];
-    if (!entry) return;
+    if (place < 0) return;
     // The browser would give the focus to the pressed row, which marking draws anew.
     event.preventDefault();
     this.focus();
     this.mark(place, event);
-    // A double click has no row to end on: marking has drawn them anew.
-    if (event.detail === 2) this.events.entered(entry, true);
+  }
+
+  /** A double click has no row to end on, since marking has drawn them anew. */
+  private onRelease(event: MouseEvent): void {
+    // Not when it is pressed: that can close the dialog, and the page behind would get the rest.
+    const place = this.rows.placeOf(event);
+    if (event.detail === 2 && place >= 0 && place === this.at)
+      this.events.entered(this.shown[place], true);
   }
 
   private onKey(event: KeyboardEvent): void {
