@@ -47,9 +47,12 @@ it("finds a notebook again on the next day, with its rows and its plan", async (
   expect(await application.exited).toBe(0);
 
   const next = await start();
+  // The dialogs begin where the last file lies.
+  await next.keyboard.press("Control+S");
+  const shown = next.getByRole("textbox", { name: "Folder" });
+  await expect.poll(() => shown.inputValue()).toBe(folder);
+  await next.keyboard.press("Escape");
   await next.keyboard.press("Control+O");
-  await next.getByRole("textbox", { name: "Folder" }).fill(folder);
-  await next.keyboard.press("Enter");
   await next.getByText("findings.ostra-notebook").dblclick();
   await next.getByText("Single row look-up").waitFor();
   await expect

@@ -1,3 +1,4 @@
+import { dirname } from "node:path";
 import type { Shell, ShellWindow } from "../windowing";
 import { createAppProtocol } from "./app-protocol";
 import { createMenu } from "./application-menu";
@@ -137,10 +138,12 @@ export class DesktopHost {
   /** Opens the main window and follows the application's events. Resolves with its page loaded. */
   async start() {
     const { shell, configuration } = this.options;
+    const [lastFile] = this.recentFiles.getRecentFiles(undefined);
     this.followShell();
     await shell.start({
       userData: configuration.userDataFolder,
       hidden: configuration.hideMainWindow,
+      folder: lastFile && dirname(lastFile),
       serve: createAppProtocol(configuration.pageBuildFolder),
       beforeExit: () => Promise.all([this.files.written(), this.main.backendEnded]),
     });

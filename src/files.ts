@@ -1,6 +1,6 @@
 import { randomUUID } from "node:crypto";
 import { open, readFile } from "node:fs/promises";
-import { basename, dirname, normalize } from "node:path";
+import { basename, normalize } from "node:path";
 import type { OpenedFile } from "../protocol/page-bridges";
 import type { FileDialog, Shell, ShellWindow } from "../windowing";
 import { appendDesktopLog, describeError, messageForUser } from "./desktop-log";
@@ -22,7 +22,6 @@ type PageRequest = Record<string, unknown>;
 /** Does the file work of the pages: dialogs, reading what was chosen, saving. */
 export class Files {
   private readonly documents = new DocumentFiles();
-  private hasAsked = false;
 
   constructor(private readonly options: FilesOptions) {}
 
@@ -126,10 +125,8 @@ export class Files {
   }
 
   private async chooseFiles(window: ShellWindow, request: PageRequest, readContents: boolean) {
-    const dialog = dialogOf(request, request.openLabel);
     const paths = await this.options.shell.openDialog(window, {
-      ...dialog,
-      start: dialog.start ?? this.folderOfLastTime(window),
+      ...dialogOf(request, request.openLabel),
       files: request.canSelectFiles !== false,
       folders: request.canSelectFolders === true,
       many: request.canSelectMany === true,
@@ -138,13 +135,6 @@ export class Files {
     const contents = await Promise.all(readContents ? paths.map((path) => readFile(path)) : []);
     for (const path of paths) this.options.recentFiles.addRecentFile(window, path);
     return paths.map((path, index) => ({ path, content: contents[index] }));
-  }
-
-  /** Within one run, the dialog knows by itself where it was. */
-  private folderOfLastTime(window: ShellWindow): string | undefined {
-    const [file] = this.hasAsked ? [] : this.options.recentFiles.getRecentFiles(window);
-    this.hasAsked = true;
-    return file && dirname(file);
   }
 
   private async saveDocument(

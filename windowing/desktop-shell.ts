@@ -5,6 +5,7 @@ import { join } from "node:path";
 import { isDeepStrictEqual } from "node:util";
 import { AppAddresses } from "./app-addresses";
 import { Browser } from "./browser";
+import { FileChooser } from "./file-chooser";
 import { Helper } from "./helper";
 import { type Claim, claim } from "./instance";
 import { Menu } from "./menu-model";
@@ -59,6 +60,7 @@ export class DesktopShell implements Shell, WindowOwner {
 
   async start(settings: ShellStart): Promise<void> {
     this.settings = settings;
+    if (settings.folder) FileChooser.lastFolder = settings.folder;
     await this.startBrowser(settings);
   }
 

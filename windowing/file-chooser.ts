@@ -11,11 +11,10 @@ import type {
 import type { FolderEntry } from "./page/file-list";
 import type { FileDialog } from "./shell";
 
-/** Where a file was chosen last: the next one is often beside it. */
-let lastFolder = homedir();
-
 /** The host's half of a file dialog: it reads the folders and decides what a choice means. */
 export class FileChooser {
+  /** Where a file was chosen last: the next one is often beside it. */
+  static lastFolder = homedir();
   /** The one that is shown. Typed paths begin there. */
   private folder = homedir();
 
@@ -44,7 +43,7 @@ export class FileChooser {
 
   /** The folder of the start path; a file that is there already is marked. */
   async start(): Promise<FileDialogAnswer> {
-    const start = resolvePath(lastFolder, this.dialog.start ?? "");
+    const start = resolvePath(FileChooser.lastFolder, this.dialog.start ?? "");
     const mark = (await isFolder(start)) ? undefined : basename(start);
     const path = await nearestFolder(mark ? dirname(start) : start);
     return { ...(await this.answer({ type: "list", path })), mark };
@@ -83,7 +82,7 @@ export class FileChooser {
   }
 
   private finish(paths: string[]): void {
-    lastFolder = dirname(paths[0]);
+    FileChooser.lastFolder = dirname(paths[0]);
     this.end(paths);
   }
 

@@ -39,6 +39,8 @@ export interface Shell {
 export interface ShellStart {
   userData: string;
   hidden: boolean;
+  /** Where the file dialogs begin until a file is chosen there; the user's home folder without it. */
+  folder?: string;
   serve(url: URL): Promise<ServedFile>;
   /** Called when all windows are gone; the process ends after it. */
   beforeExit?(): Promise<unknown> | undefined;
