@@ -171,12 +171,17 @@ it("asks for the password when the session has to open again with another one", 
   const requestPassword = vi.fn(async () => undefined);
   setUi({ ...ui, requestPassword });
   await run("USE information_schema");
+  await run("SET autocommit = 0");
   await run("SET PASSWORD = 'changed'");
   await connection.backend.killSession();
+  const listed = connection.getChildren();
   await expect(valuesOf(state)).rejects.toThrow("The connection is closed.");
   expect(requestPassword).toHaveBeenCalledOnce();
+  // From what the side bar lists, one can sign in as well.
+  expect(connection.getChildren()).toEqual(listed);
   await ShellInterface.users.storePassword("root@localhost:3306", "changed");
-  expect((await valuesOf(state))?.[0]).toBe("information_schema");
+  await connection.refresh();
+  expect((await valuesOf(state))?.slice(0, 2)).toEqual(["information_schema", 0]);
 });
 
 it("opens what was offline as a connection that opens for the first time", async () => {

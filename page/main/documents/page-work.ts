@@ -31,9 +31,6 @@ export class PageWork {
   /** Who has signed in at the current REST service, and the code for it. */
   readonly rest: RestSdk;
 
-  /** The user has given no password, or a wrong one. There are no schemas to show then. */
-  isSignedOut = false;
-
   private readonly turns = new Turns();
   private lostTransactions = 0;
   /** Objects have come or gone in this turn. */
@@ -135,7 +132,7 @@ export class PageWork {
    * ask for the password when the known one is refused. Here the user is asked, once for all that waits.
    */
   async signedIn<Result>(ask: () => Promise<Result>): Promise<Result> {
-    const isClosed = this.isSignedOut && !this.connection.backend.hasSession;
+    const isClosed = this.isLost && !this.connection.backend.hasSession;
     if (isClosed || this.signingIn) await this.signInOnce();
     try {
       return await ask();
@@ -240,9 +237,7 @@ export class PageWork {
 
   /** Asks for the password when the known one does not hold any more. */
   private async signIn(): Promise<void> {
-    this.isSignedOut = true;
     if (!(await this.connection.resume())) throw new Error("The connection is closed.");
-    this.isSignedOut = false;
     this.changed();
   }
 

@@ -81,7 +81,7 @@ const enabling = (id: string, title: string, isEnabled: boolean) =>
     const text = "$(loading~spin) Configuring the Ostra REST Service Metadata Schema ...";
     const status = ui.setStatusBarMessage(text);
     try {
-      if (!connection.isOpen) await connection.initialize();
+      if (!connection.isOpen) await connection.resume();
       await connection.backend.kalo.configure(isEnabled);
       void ui.showInformationMessage("Ostra REST Service configured successfully.");
     } catch (error) {
@@ -115,7 +115,7 @@ async function configure(entry: CdmEntry & { readonly connection: ConnectionEntr
   if (!connection.isOpen) {
     const item = ui.createStatusBarItem();
     item.text = "$(loading~spin) Opening Database Connection ...";
-    const isOpen = await connection.initialize().catch(() => false);
+    const isOpen = await connection.resume().catch(() => false);
     item.dispose();
     if (!isOpen) return undefined;
   }

@@ -1,5 +1,5 @@
 import { Component, type ReactNode } from "react";
-import { MessageType } from "../../../base";
+import { errorText, MessageType } from "../../../base";
 import { Message } from "../../../controls";
 import type { PerformanceReportCapabilities, ShellInterfaceSqlEditor } from "../../../messaging";
 
@@ -81,7 +81,7 @@ export class Reading<Answer> extends Component<ReadingProperties<Answer>, Readin
     if (this.props.problem) return;
     this.reading = new AbortController();
     const { signal } = this.reading;
-    const { textOf = (error) => `Error: ${(error as Error).message}` } = this.props;
+    const { textOf = (error) => `Error: ${errorText(error)}` } = this.props;
     try {
       const value = await this.props.read();
       if (!signal.aborted) this.setState({ answer: { value }, error: undefined });

@@ -47,7 +47,8 @@ export interface ConnectionEntry extends CdmEntry {
   /** Objects have come or gone in the open transaction, which may take that back. */
   hasNamesAtStake: boolean;
 
-  initialize(progress?: LoadProgress): Promise<boolean>;
+  /** Opens it, or a lost session as that was. False when the user gave no password. */
+  resume(): Promise<boolean>;
   setCurrentSchema(name: string): Promise<void>;
 }
 

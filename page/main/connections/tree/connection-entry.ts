@@ -154,11 +154,11 @@ export class ConnectionEntryImpl implements ConnectionEntry {
   }
 
   /** Opens a lost session again, as it was and where it was: the record can be another by now. */
-  resume(): Promise<boolean> {
-    if (!this.address) return this.initialize();
+  resume(progress?: LoadProgress): Promise<boolean> {
+    if (!this.address) return this.initialize(progress);
     const { autoCommit, currentSchema, sqlMode } = this.backend.session;
     const former = { autoCommit, currentSchema, sqlMode };
-    return this.initialize(undefined, { former: { connection: this.sessionDetails, former } });
+    return this.initialize(progress, { former: { connection: this.sessionDetails, former } });
   }
 
   /** For what the page asks on its own account: a session without any children. */
@@ -185,7 +185,7 @@ export class ConnectionEntryImpl implements ConnectionEntry {
 
   /** Opens the session anew when it was lost, say with a backend that has ended. */
   async refresh(progress?: LoadProgress): Promise<boolean> {
-    if (!this.state.initialized || !this.backend.hasSession) return this.initialize(progress);
+    if (!this.state.initialized || !this.backend.hasSession) return this.resume(progress);
     await this.updateChildren(progress);
     await this.accessManager.updateEntry(this, progress);
     return true;
@@ -220,6 +220,14 @@ export class ConnectionEntryImpl implements ConnectionEntry {
   }
 
   async closeConnection(): Promise<void> {
+    await this.endSession();
+    this.kaloEntry = undefined;
+    this.adminEntry = undefined;
+    this.schemaEntries = [];
+  }
+
+  /** What is listed stays: who did not sign in is asked again when he wants something there. */
+  private async endSession(): Promise<void> {
     try {
       await this.backend.closeSession();
     } catch {
@@ -227,9 +235,6 @@ export class ConnectionEntryImpl implements ConnectionEntry {
     }
     this.open = false;
     this.state.initialized = false;
-    this.kaloEntry = undefined;
-    this.adminEntry = undefined;
-    this.schemaEntries = [];
   }
 
   private async start(
@@ -252,12 +257,12 @@ export class ConnectionEntryImpl implements ConnectionEntry {
         await this.accessManager.updateEntry(this, progress);
         this.state.initialized = true;
       } else {
-        await this.closeConnection();
+        await this.endSession();
       }
       progress?.();
       return this.open;
     } catch (error) {
-      await this.closeConnection();
+      await this.endSession();
       throw new Error("The connection could not be opened:", { cause: error });
     }
   }

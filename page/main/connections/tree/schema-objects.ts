@@ -271,7 +271,7 @@ async function loadMembers(owner: Owner, what: string, members: MemberList): Pro
   try {
     // Without a session every list is empty.
     const { backend } = owner.connection;
-    if (!backend.hasSession && !(await owner.connection.initialize())) {
+    if (!backend.hasSession && !(await owner.connection.resume())) {
       throw new Error("The connection is closed.");
     }
     const listed = await list();

@@ -141,11 +141,11 @@ export class DocumentOpening {
 /** All that tab, title bar, menus and trees show of a document and its session. */
 function lookOf({ document, entry }: DocumentTab, page?: ConnectionPage): string {
   const { file, history, requests, status } = document;
-  const { autoCommit, isLost, isSignedOut, isUncommitted } = page?.work ?? {};
+  const { autoCommit, isLost, isUncommitted } = page?.work ?? {};
   return JSON.stringify([
     [entry.caption, file?.fileName, status],
-    [autoCommit, isLost, isSignedOut, isUncommitted],
-    [page?.connection.currentSchema, page?.connection.isOffline],
+    [autoCommit, isLost, isUncommitted],
+    [page?.connection.currentSchema, page?.connection.isOffline, page?.connection.isOpen],
     [history?.canGoBack, history?.canGoForward, Object.keys(requests ?? {})],
   ]);
 }
