@@ -26,22 +26,35 @@ export async function checkRoutine(
   if (found.length === 0) throw new Error(`There is no ${type.toLowerCase()} ${schema}.${name}.`);
 }
 
-/** In their order, without what a function gives back. */
-export async function routineParameters(
+/** What a routine takes and gives by now. */
+export interface StoredRoutine {
+  /** In their order. */
+  parameters: QueriedRow[];
+  /** The type of what a function gives back. */
+  returns?: string;
+}
+
+/** One that is gone has no parameters. */
+export async function storedRoutine(
   session: WorkingSession,
   type: string,
   schema: string,
   name: string,
-): Promise<QueriedRow[]> {
-  return queryRows(
+): Promise<StoredRoutine> {
+  const rows = await queryRows(
     session,
     `SELECT PARAMETER_NAME AS name, ORDINAL_POSITION AS position, PARAMETER_MODE AS mode,
        DTD_IDENTIFIER AS datatype, CHARACTER_SET_NAME AS charset, COLLATION_NAME AS collation
      FROM information_schema.PARAMETERS
-     WHERE SPECIFIC_SCHEMA = ? AND SPECIFIC_NAME = ? AND ROUTINE_TYPE = ? AND ORDINAL_POSITION > 0
+     WHERE SPECIFIC_SCHEMA = ? AND SPECIFIC_NAME = ? AND ROUTINE_TYPE = ?
      ORDER BY ORDINAL_POSITION`,
     [schema, name, type],
   );
+  const given = rows.find(({ position }) => Number(position) === 0);
+  return {
+    parameters: rows.filter((one) => one !== given),
+    ...(given && { returns: String(given.datatype) }),
+  };
 }
 
 export const isRoutine = ({ object_type: type }: Record<string, unknown>): boolean =>

@@ -8,9 +8,8 @@ import {
   takesUserId,
 } from "../../rest/http/mapping";
 import type { MetadataRow, RestMetadata } from "../../rest/metadata/metadata";
-import { checkRoutine, isRoutine, offeredType, routineParameters } from "../../rest/offered";
+import { checkRoutine, isRoutine, offeredType, storedRoutine } from "../../rest/offered";
 import { columnEntries } from "../../rest/relations";
-import { queryRows } from "../../sessions/query-rows";
 import type { WorkingSession } from "../../sessions/working-session";
 import type { CommandContext, CommandFamily } from "../command";
 import { publishing, reading, values } from "./metadata-command";
@@ -90,18 +89,12 @@ export const dbObjects = {
     const [schema, name] = [args.text("db_schema_name"), args.text("db_object_name")];
     // What is missing must not seem to have no parameters.
     await checkRoutine(session, args.text("db_type"), schema, name);
-    return routineParameters(session, args.text("db_type"), schema, name);
+    return (await storedRoutine(session, args.text("db_type"), schema, name)).parameters;
   }),
   "get.db_function_return_type": reading(async ({ session }, args) => {
     const [schema, name] = [args.text("db_schema_name"), args.text("db_object_name")];
-    const [found] = await queryRows(
-      session,
-      `SELECT DTD_IDENTIFIER AS datatype FROM information_schema.ROUTINES
-       WHERE ROUTINE_TYPE = 'FUNCTION' AND ROUTINE_SCHEMA = ? AND ROUTINE_NAME = ?`,
-      [schema, name],
-    );
-    if (!found) throw new Error(`There is no function ${schema}.${name}.`);
-    return found.datatype;
+    await checkRoutine(session, "FUNCTION", schema, name);
+    return (await storedRoutine(session, "FUNCTION", schema, name)).returns;
   }),
 } satisfies Partial<CommandFamily<"kalo">>;
 
@@ -153,7 +146,7 @@ async function checkOwner(
     throw new Error("The row ownership field is gone. Choose another one.");
   }
   const all = isRoutine({ object_type: type })
-    ? await routineParameters(session, type, schema, table)
+    ? (await storedRoutine(session, type, schema, table)).parameters
     : (await columnEntries(session, { schema, table })).map((one) => ({ ...one.db_column }));
   const now: Record<string, unknown> =
     all.find((one) => sameName(`${one.name}`, owner.column)) ?? {};

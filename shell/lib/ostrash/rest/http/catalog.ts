@@ -53,7 +53,7 @@ export interface ServedRoutine {
   /** The parameter that takes the id of the user who calls. */
   owner?: MappedTable["owner"];
   /** What each result set is called, and the names of its columns. */
-  results: Array<{ name: string; columns: MappedColumn[]; hasFields: boolean }>;
+  results: Array<{ name: string; columns: MappedColumn[] }>;
 }
 
 const usualItemsPerPage = 25;
@@ -168,10 +168,6 @@ function servedRoutine(
     owner,
     results: objects
       .filter(({ kind }) => kind === "RESULT")
-      .map((object) => ({
-        name: String(object.name),
-        columns: mapped(object).columns,
-        hasFields: fieldsOf(object).length > 0,
-      })),
+      .map((object) => ({ name: String(object.name), columns: mapped(object).columns })),
   };
 }

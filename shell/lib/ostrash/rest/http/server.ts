@@ -30,7 +30,7 @@ import { answerHeaders, checkHost, checkOrigin } from "./origins";
 import { longestAt, placeOf, schemaAt, serviceAt } from "./places";
 import { notFound, Refusal } from "./refusal";
 import { type Asked, readBody, readLogin } from "./requests";
-import { callRoutine, currentRoutine } from "./routines";
+import { callOf, currentRoutine } from "./routines";
 import { Tasks } from "./tasks";
 import { WorkSessions } from "./work-sessions";
 
@@ -241,18 +241,15 @@ class RestServer {
     const parameters = withoutNullMarks((await body()) ?? {});
     if (!isRecord(parameters)) throw new Refusal(400, "The parameters must be a record.");
     // Sessions that call routines begin anew each time, and know nothing of the server yet.
-    const routine = await this.work.forCatalog((session) =>
-      currentRoutine(session, published, userId),
-    );
+    const routine = await this.work.forCatalog((session) => currentRoutine(session, published));
+    const call = callOf(routine, parameters, userId);
     if (!routine.isTask) {
-      const call = async (session: WorkingSession) =>
-        writeJson(await callRoutine(session, routine, parameters));
-      return this.work.forCall(call, signal);
+      return this.work.forCall(async (session) => writeJson(await call(session)), signal);
     }
     const task = this.tasks.start(path, (began) =>
       this.work.forTask(async (session) => {
         began(session);
-        const result = await callRoutine(session, routine, parameters);
+        const result = await call(session);
         return routine.isFunction ? result : ((result.outParameters ?? {}) as typeof result);
       }),
     );
