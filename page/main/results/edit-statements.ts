@@ -14,6 +14,10 @@ import { tableNameParts } from "./table-name";
 export interface EditStatement {
   id: RowId;
   sql: string;
+}
+
+export interface RowStatement extends EditStatement {
+  change: RowChange;
   /** Where the row is, for statements that read it: `FROM … WHERE …`. New rows have none yet. */
   place?: string;
 }
@@ -26,12 +30,12 @@ export type EditedSet = Pick<ResultSet, "columns" | "fullTableName" | "readOnlyT
 };
 
 /** The statements that apply the changes of a result set, in the order of its rows. */
-export function editStatements(set: EditedSet, dialect: Dialect): EditStatement[] {
+export function editStatements(set: EditedSet, dialect: Dialect): RowStatement[] {
   return [...(set.editing?.rowChanges ?? [])]
     .sort(([, a], [, b]) => a.rowIndex - b.rowIndex)
     .flatMap(([id, change]) => {
       const statement = editStatement(set, change, dialect);
-      return statement ? [{ id, ...statement }] : [];
+      return statement ? [{ id, change, ...statement }] : [];
     });
 }
 
@@ -39,7 +43,7 @@ function editStatement(
   set: EditedSet,
   { added, changes, deleted, row }: RowChange,
   dialect: Dialect,
-): Omit<EditStatement, "id"> | undefined {
+): Pick<RowStatement, "place" | "sql"> | undefined {
   if (added && deleted) return undefined;
   const { columns } = set;
   const table = tableName(set, dialect);
@@ -63,10 +67,11 @@ export function placeAfter(
   { changes, row }: Pick<RowChange, "changes" | "row">,
   dialect: Dialect,
 ): string | undefined {
-  const { columns } = set;
-  const keys = columns
-    .filter(({ inPK }) => inPK)
-    .map(({ title }) => (changes.has(title) ? changes.get(title) : row[title]));
+  // What the table computes of other values can be another one by then.
+  const columns = set.columns.filter(
+    ({ inPK, title }) => inPK && !set.readOnlyTitles.includes(title),
+  );
+  const keys = columns.map(({ title }) => (changes.has(title) ? changes.get(title) : row[title]));
   if (keys.some(isDefaultCellValue)) return undefined;
   return `FROM ${tableName(set, dialect)} ${whereClause(columns, keys, dialect)}`;
 }

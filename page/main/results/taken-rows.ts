@@ -1,0 +1,56 @@
+import { DBType, quoteIdentifier } from "../../base";
+import { convertRowsToObjects, type RowRecord } from "../../controls";
+import { placeAfter } from "./edit-statements";
+import type { RowChange } from "./editing-info";
+import { type Edits, readRows } from "./read-edits";
+import type { RowId } from "./row-id";
+
+/** Where rows are once they are changed or added. Nothing when nobody can tell them from others. */
+export type Places = ReadonlyMap<RowId, string | undefined>;
+
+/** Whether a new row has the key of another one. A server takes it then only when a trigger gives it its own. */
+export async function isKeyTaken({ backend, dialect, set }: Edits, change: RowChange) {
+  const isNew = change.added && dialect.dbType === DBType.Ostra;
+  const place = isNew && placeAfter(set, change, dialect);
+  if (!place) return false;
+  // What is no key is told by the statement itself.
+  const rows = await readRows(backend, `SELECT 1 ${place} LIMIT 1`).catch(() => []);
+  return rows.length > 0;
+}
+
+/** By the key, or for the row that was just added by the number that the database gave it. */
+export async function findPlace(
+  { backend, dialect, set }: Edits,
+  { added, changes, row }: RowChange,
+): Promise<string | undefined> {
+  const place = placeAfter(set, { changes, row }, dialect);
+  if (place || !added) return place;
+  const isFile = dialect.dbType === DBType.Sqlite;
+  const lastNumber = isFile ? "last_insert_rowid" : "LAST_INSERT_ID";
+  const [[number]] = await readRows<[unknown]>(backend, `SELECT ${lastNumber}()`);
+  // In a file each row has one, whatever its key is.
+  if (isFile) return `FROM ${set.fullTableName} WHERE _rowid_ = ${number}`;
+  const title = set.columns.find(({ autoIncrement }) => autoIncrement)?.title ?? "";
+  return placeAfter(set, { row, changes: new Map(changes).set(title, number) }, dialect);
+}
+
+/** The rows as they are stored, with what triggers made of them: else that would count as changed by others. */
+export async function readTaken(
+  { backend, set }: Edits,
+  places: Places,
+): Promise<Map<RowId, RowRecord>> {
+  const columns = set.columns.filter(
+    ({ inPK, title }) => inPK || !set.readOnlyTitles.includes(title),
+  );
+  const names = columns.map(({ title }) => quoteIdentifier(title));
+  const read = [...places].map(async ([id, place]) => {
+    const sql = `SELECT ${names} ${place} LIMIT 2`;
+    // A trigger can have moved it on.
+    const rows = place ? await readRows<unknown[]>(backend, sql).catch(() => []) : [];
+    if (rows.length !== 1) return [];
+    const [record] = convertRowsToObjects(columns, rows);
+    const values = columns.map(({ field, title }) => [title, record[field]]);
+    return [[id, Object.fromEntries(values)] as const];
+  });
+  return new Map((await Promise.all(read)).flat());
+}
