@@ -428,6 +428,18 @@ it("changes no row that others have put in the place of the one that was seen", 
   await other.backend.closeSession();
 });
 
+it("leaves attached files to others while it changes rows of another one", async () => {
+  const dbFile = String(sqlite.details.options.dbFile).replace("values", "attached");
+  await ShellInterface.core.createDatabaseFile(dbFile);
+  const other = await open(DBType.Sqlite, { dbFile }, "the attached file");
+  await other.backend.execute("BEGIN IMMEDIATE");
+  await sqlite.backend.execute(`ATTACH '${dbFile}' AS attached`);
+  const set = await goods(sqlite);
+  expect(await applyEdits(sqlite, edit(set, 1, "price", 5))).toMatchObject({ affectedRows: 1 });
+  await other.backend.closeSession();
+  await sqlite.backend.execute("DETACH attached");
+});
+
 it("overwrites or deletes on a server only what the user has seen there", async () => {
   const { backend } = ostra;
   const set = await goods(ostra);

@@ -62,12 +62,14 @@ async function applyAll(
   const edits = await readEdits(connection, set);
   const { dialect, statements } = edits;
   if (isInTransaction) await backend.execute("SAVEPOINT applied_edits");
-  else if (dialect.dbType === DBType.Ostra) await backend.startTransaction();
-  // Nobody else writes from here on. Who has read already would not wait for others.
-  else await backend.execute("BEGIN IMMEDIATE");
+  else await backend.startTransaction();
   let affectedRows = 0;
   let running = 0;
   try {
+    const [first] = statements;
+    // From its first change on, nobody else writes to a file. Who has read already would not wait for others.
+    if (dialect.dbType === DBType.Sqlite && first?.place)
+      await backend.execute(`${first.sql} AND 0`);
     const { isRowMissing, otherRows } = set.isAgreed ? {} : await findOthers(edits);
     if (otherRows !== undefined) {
       await undo(backend, isInTransaction, undefined);
