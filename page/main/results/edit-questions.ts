@@ -133,30 +133,37 @@ export async function confirmCommitOrRollback(
     refuse: "Discard",
     alternative: "Cancel",
   });
-  // Also before going elsewhere: that would come in the middle of a word, which would be lost.
-  if (closure === DialogResponseClosure.Accept)
-    return whileGoing([set], () => commitEdits(set, handlers));
+  if (closure === DialogResponseClosure.Accept) return commitEdits(set, handlers);
   if (closure !== DialogResponseClosure.Decline) return false;
   await set.discardEdits();
   return true;
 }
 
-/** Until the work is done, nothing more can be typed into the results that are to go with it. */
+/** Asks for each of the results before they go, or the user does. False as soon as changes are to stay. */
+export const mayGo = (sets: readonly ResultSet[], handlers: EditHandlers): Promise<boolean> =>
+  whileGoing(sets, async () => {
+    for (const set of sets) if (!(await confirmCommitOrRollback(set, handlers))) return false;
+    return true;
+  });
+
+/** Until the work is done, nothing more can be typed into results that are to go with it: it would be lost. */
 export async function whileGoing<Result>(
   sets: readonly ResultSet[],
   work: () => Promise<Result>,
 ): Promise<Result> {
-  for (const set of sets) set.isGoing = true;
+  // Others may have to go already with what waits for its turn.
+  const held = sets.filter(({ isGoing }) => !isGoing);
+  for (const set of held) set.isGoing = true;
   try {
     return await work();
   } finally {
-    for (const set of sets) set.isGoing = false;
+    for (const set of held) set.isGoing = false;
   }
 }
 
 /** Asked when the user begins to change something. If he cannot, he is told why. */
-export function mayEdit({ areRowsGoing, updatable }: ResultSet): boolean {
-  return !(areRowsGoing && updatable) || refuse();
+export function mayEdit({ isGoing, updatable }: ResultSet): boolean {
+  return !(isGoing && updatable) || refuse();
 }
 
 /** There while the user types on: each key asks again, and one answer is enough. */

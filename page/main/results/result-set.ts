@@ -117,7 +117,7 @@ export class ResultSet {
   reading?: Promise<void>;
   /** How far each click on a page button leads, the first of them under way. */
   pageTurns: readonly number[] = [];
-  /** Its block is about to run again, or its last changes are applied so that it can be left. */
+  /** The user has asked for something else in its place. What he typed until that comes would be lost. */
   isGoing = false;
   /** Of the last commit, until the next edit. */
   affectedRows?: number;
@@ -176,11 +176,6 @@ export class ResultSet {
   /** There are changes that would be lost with it. */
   get hasEdits(): boolean {
     return this.editing !== undefined && this.editing.rowChanges.size > 0;
-  }
-
-  /** The user has asked for something else in their place. What he typed until that comes would be lost. */
-  get areRowsGoing(): boolean {
-    return this.isGoing || this.pageTurns.some((count) => count !== 0);
   }
 
   /** What a grid has to fit: it is built for these columns. */

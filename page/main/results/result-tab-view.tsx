@@ -31,6 +31,8 @@ import {
   confirmRollback,
   type EditHandlers,
   mayEdit,
+  mayGo,
+  whileGoing,
 } from "./edit-questions";
 import type { EditStatement } from "./edit-statements";
 import { summaryOf } from "./editing-info";
@@ -130,12 +132,9 @@ export class ResultTabView extends Component<ResultTabViewProperties, ResultTabV
   }
 
   /** Asks for each result with changes. False as soon as some are to stay. */
-  async canClose(resultId?: string): Promise<boolean> {
-    for (const set of this.props.resultSets.sets) {
-      if (resultId !== undefined && set.resultId !== resultId) continue;
-      if (!(await confirmCommitOrRollback(set, this.props))) return false;
-    }
-    return true;
+  canClose(resultId?: string): Promise<boolean> {
+    const isMeant = (set: ResultSet) => resultId === undefined || set.resultId === resultId;
+    return mayGo(this.props.resultSets.sets.filter(isMeant), this.props);
   }
 
   /** None: the output is shown. */
@@ -287,7 +286,8 @@ export class ResultTabView extends Component<ResultTabViewProperties, ResultTabV
         const [turn] = set.pageTurns;
         const page = set.currentPage + turn;
         if (page < 0 || (turn > 0 && !set.hasMoreRows)) return;
-        await this.showPage(set, page);
+        const show = () => this.showPage(set, page);
+        await (turn === 0 ? show() : whileGoing([set], show));
         // Who has stopped one page wants none of the others.
         if (set.currentPage !== page || set.executionInfo?.type !== undefined) return;
         set.pageTurns = set.pageTurns.slice(1);

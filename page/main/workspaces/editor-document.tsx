@@ -22,7 +22,7 @@ import { monaco } from "../editor/monaco";
 import { prepareLanguage } from "../editor/services/worker-requests";
 import { symbolsOf } from "../editor/symbols/dynamic-symbol-table";
 import { applyEdits, type CommitResult } from "../results/apply-edits";
-import { confirmCommitOrRollback, typingOver } from "../results/edit-questions";
+import { mayGo, typingOver } from "../results/edit-questions";
 import { readEditStatements } from "../results/read-edits";
 import type { ResultSet } from "../results/result-set";
 import type { ResultHandlers } from "../results/result-tab-view";
@@ -217,17 +217,14 @@ export abstract class EditorDocument implements OpenDocument {
 
   /** What was typed into a grid is known to that grid alone. The results of a block are to go, or all. */
   mayLeave = async (going?: ExecutionContext | true): Promise<boolean> => {
-    const asked = going && going !== true ? [going] : [...this.contexts];
-    for (const block of asked) {
-      for (const set of block.presentation.sets) {
-        if (set.endCellEdit?.(true) === false) return false;
-        const isApplied = set.isCommitting && set.editing === set.applying;
-        // Changes and rows that are on their way arrive wherever the user is.
-        if (!going && (isApplied || set.isOutdated || this.runner.isRunning(block))) continue;
-        if (!(await confirmCommitOrRollback(set, this.resultHandlers))) return false;
-      }
-    }
-    return true;
+    const sets = going && going !== true ? going.presentation.sets : this.resultSets;
+    if (sets.some((set) => set.endCellEdit?.(true) === false)) return false;
+    // Changes and rows that are on their way arrive wherever the user is.
+    const staying = sets.filter((set) => {
+      const isApplied = set.isCommitting && set.editing === set.applying;
+      return !isApplied && !set.isOutdated && !this.runner.isRunning(this.blockOf(set));
+    });
+    return mayGo(going ? sets : staying, this.resultHandlers);
   };
 
   async end(): Promise<void> {

@@ -91,29 +91,38 @@ it("lets the user go elsewhere while changes wait for others, and stop them", as
 });
 
 it("takes no changes into rows whose block waits to run again, until that is stopped", async () => {
-  const { script, work } = await openScript("SELECT id, name FROM products WHERE id < 3");
+  const { script, work } = await openScript(
+    "SELECT id, name FROM products WHERE id < 3; SELECT id, name FROM products WHERE id > 3",
+  );
   const { last } = script.contexts;
   await script.runner.run(last);
-  const [set] = last.presentation.sets;
-  await type(set, 0, "name", "Mine");
+  const { sets } = last.presentation;
+  for (const set of sets) await type(set, 0, "name", "Mine");
+  const [mayEditFirst, isSecondCommitting] = [() => mayEdit(sets[0]), () => sets[1].isCommitting];
   const { promise: busy, resolve: free } = Promise.withResolvers<void>();
+  const { promise: busyAgain, resolve: freeAgain } = Promise.withResolvers<void>();
   void work.inTurn(() => busy);
   const answer = { id: "", type: DialogType.Confirm, closure: DialogResponseClosure.Accept };
-  vi.spyOn(DialogHost, "showDialog").mockResolvedValueOnce(answer);
+  vi.spyOn(DialogHost, "showDialog").mockResolvedValueOnce(answer).mockResolvedValueOnce(answer);
   const leaving = script.mayLeave(last);
-  await expect.poll(() => set.isCommitting).toBe(true);
-  expect(mayEdit(set)).toBe(false);
-  free();
-  expect([await leaving, mayEdit(set)]).toEqual([true, true]);
-
-  const { promise: busyAgain, resolve: freeAgain } = Promise.withResolvers<void>();
+  await expect.poll(() => sets[0].isCommitting).toBe(true);
+  expect(mayEditFirst()).toBe(false);
+  // The first one is applied, and waits for the second.
   void work.inTurn(() => busyAgain);
+  free();
+  await expect.poll(isSecondCommitting).toBe(true);
+  expect(mayEditFirst()).toBe(false);
+  freeAgain();
+  expect([await leaving, mayEditFirst()]).toEqual([true, true]);
+
+  const { promise: othersAtWork, resolve: end } = Promise.withResolvers<void>();
+  void work.inTurn(() => othersAtWork);
   const run = script.runner.run(last);
-  expect(mayEdit(set)).toBe(false);
+  expect(mayEditFirst()).toBe(false);
   script.stop();
   await run;
-  expect([last.presentation.sets, mayEdit(set)]).toEqual([[set], true]);
-  freeAgain();
+  expect([last.presentation.sets, mayEditFirst()]).toEqual([sets, true]);
+  end();
 });
 
 it("stores a row once that is added while others wait to be applied", async () => {

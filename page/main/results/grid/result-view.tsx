@@ -287,7 +287,7 @@ export class ResultView extends Component<ResultViewProperties> {
     const info = this.infoOf(cell);
     return (
       this.set.updatable &&
-      !this.set.areRowsGoing &&
+      !this.set.isGoing &&
       this.isEditingOn &&
       !this.set.edited.changeOf(cell.getData() as RowRecord)?.deleted &&
       !this.set.readOnlyTitles.includes(info.title) &&
@@ -542,7 +542,7 @@ export class ResultView extends Component<ResultViewProperties> {
       column,
       // What DEFAULT stands for is not there yet.
       value: this.isDefault(cell) ? null : cell.getValue(),
-      isEditable: this.set.updatable && !this.set.isCommitting && !this.set.areRowsGoing,
+      isEditable: this.set.updatable && !this.set.isCommitting && !this.set.isGoing,
       isReadOnly: this.set.readOnlyTitles.includes(column.title),
       isDeleted: this.set.edited.changeOf(data)?.deleted ?? false,
       selectedRowCount: selected.length,
