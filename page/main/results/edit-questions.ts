@@ -84,7 +84,7 @@ async function showRefusal(set: ResultSet, refusal: Refusal): Promise<void> {
   await typingOver(set);
   // What was refused can have been discarded or applied since then.
   if (!set.editing?.rowChanges.has(refusal.id)) return;
-  set.edit((editing) => ({ ...editing, refusal, previewActive: true, areRowsBehind: true }));
+  set.edit((editing) => ({ ...editing, refusal, previewActive: true }));
 }
 
 /** Resolves when the user has finished the text of a cell, and begins no other one. */

@@ -27,12 +27,8 @@ export interface EditingInfo {
   rowChanges: RowChanges;
   /** Of the last commit. */
   refusal?: Refusal;
-  /** The statements are shown in place of the rows. */
+  /** The statements are shown over the rows. */
   previewActive: boolean;
-  /** They came by themselves, so the rows stay behind them and keep the keys. */
-  areRowsBehind?: boolean;
-  /** Where the grid begins when it comes back from the preview. */
-  selectedRow?: RowId;
 }
 
 export const noEdits: EditingInfo = { rowChanges: new Map(), previewActive: false };

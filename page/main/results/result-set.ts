@@ -178,6 +178,10 @@ export class ResultSet {
     return this.editing !== undefined && this.editing.rowChanges.size > 0;
   }
 
+  get hasOtherPages(): boolean {
+    return this.currentPage > 0 || this.hasMoreRows;
+  }
+
   /** What a grid has to fit: it is built for these columns. */
   get layout(): string {
     return this.columns.map(({ title }) => title).join();
@@ -268,6 +272,14 @@ export class ResultSet {
   /** The row may hold the new value already, in place of the former one. */
   editField(row: RowRecord, title: string, value: unknown, former: unknown): void {
     this.record([row], [this.edited.change(row, title, value, former)]);
+    this.leaveEmptyEditMode();
+  }
+
+  /** It goes with the last change of a cell. */
+  leaveEmptyEditMode(): void {
+    if (this.editing?.rowChanges.size !== 0) return;
+    this.editing = undefined;
+    this.changed();
   }
 
   toggleDeleted(rows: readonly RowRecord[]): void {

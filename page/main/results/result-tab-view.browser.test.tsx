@@ -61,6 +61,16 @@ const onPreviewChanges = async (): Promise<EditStatement[]> => [
 ];
 const refusal = { id: "1", reason: "No." };
 
+let currentSet = 1;
+
+/** The next grid is another one. */
+async function lookElsewhere() {
+  for (currentSet of [0, 1]) {
+    draw?.();
+    await expect.poll(() => document.querySelectorAll(".resultView").length).toBe(currentSet);
+  }
+}
+
 /** Draws the results, and again after each change. */
 class Block extends Component {
   override componentDidMount(): void {
@@ -73,7 +83,7 @@ class Block extends Component {
       <div tabIndex={-1} style={{ display: "flex", width: 900, height: 400 }}>
         <ResultTabView
           resultSets={{ sets: [set] }}
-          currentSet={1}
+          currentSet={currentSet}
           {...{ onCommitChanges, onPreviewChanges, onResultPageChange }}
           onSelectTab={() => {}}
           onRemoveResult={() => {}}
@@ -1397,27 +1407,20 @@ it("has room for the longest value of a page, wherever it stands, and for what i
   const widthOf = () => page.getByRole("columnheader", { name: "name" }).element().clientWidth;
   const width = widthOf();
   await type(`${longName}, again`, "short{Enter}");
-  await page.getByRole("radio", { name: "Preview Changes as SQL" }).click();
-  await page.getByRole("radio", { name: "Data Grid" }).click();
+  await lookElsewhere();
   await expect.element(cell("short")).toBeVisible();
   expect(widthOf()).toBe(width);
 });
 
 it("fits columns to their titles that came out of sight, in place of others", async () => {
   const block = document.querySelector(".resultView")!.closest<HTMLElement>("[style*='900px']")!;
-  const lookAtStatements = async () => {
-    set.edit((editing) => ({ ...editing, previewActive: true }));
-    await expect.poll(() => document.querySelector(".resultView")).toBeNull();
-    set.edit((editing) => ({ ...editing, previewActive: false }));
-    await expect.poll(() => document.querySelector(".resultView")).not.toBeNull();
-  };
-  await lookAtStatements();
+  await lookElsewhere();
   block.style.display = "none";
   const others = columns.map((each) => ({ ...each, title: `a long title for the ${each.title}` }));
   const long = { ...rows(1, 1)[0], 0: "long ".repeat(80) };
   set.add({ rows: [long], columns: others, executionInfo: { text: "OK" } }, true);
   await expect.poll(() => document.querySelector(".resultView")?.textContent).toContain("a long");
-  await lookAtStatements();
+  await lookElsewhere();
   await expect.poll(() => set.rows.length).toBe(1);
   set.add({ rows: rows(2, 1) });
   await new Promise((resolve) => setTimeout(resolve, 50));

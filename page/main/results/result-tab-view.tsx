@@ -169,21 +169,17 @@ export class ResultTabView extends Component<ResultTabViewProperties, ResultTabV
     if (set.image) return <ImageResultView resultSet={set} />;
     // A grid is built when it is known what the rows are, and anew when a refresh brings others.
     if (set.columns.length === 0) return null;
-    const { areRowsBehind, previewActive = false } = set.editing ?? {};
-    // Rows that were left for another tab have no keys to keep.
-    const keepsRows = areRowsBehind && set.enterCells !== undefined;
     return (
       <>
-        {(keepsRows || !previewActive) && (
-          <ResultView ref={this.gridRef} key={set.layout} resultSet={set} />
-        )}
-        {set.editing && previewActive && (
+        <ResultView ref={this.gridRef} key={set.layout} resultSet={set} />
+        {set.editing?.previewActive && (
           <SQLPreview
             editing={set.editing}
             readStatements={() => onPreviewChanges(set)}
-            onEnter={() => areRowsBehind && this.selectView(set, true)}
-            onStatementClick={(selectedRow) => {
-              set.edit((editing) => ({ ...editing, previewActive: false, selectedRow }));
+            onStatementClick={(id) => {
+              this.selectView(set, false);
+              // The rows can have the keys once they are seen.
+              setTimeout(() => this.gridRef.current?.enterRow(id));
             }}
           />
         )}
@@ -231,7 +227,7 @@ export class ResultTabView extends Component<ResultTabViewProperties, ResultTabV
   }
 
   private selectView(set: ResultSet, previewActive: boolean): void {
-    set.edit((editing) => ({ ...editing, previewActive, areRowsBehind: false }));
+    set.edit((editing) => ({ ...editing, previewActive }));
   }
 
   private renderMaximizeButton(): ReactElement {

@@ -11,8 +11,6 @@ interface SQLPreviewProperties {
   editing: EditingInfo;
   /** As they would run now. */
   readStatements(): Promise<EditStatement[]>;
-  /** The keys have come here. */
-  onEnter(): void;
   onStatementClick(id: RowId): void;
 }
 
@@ -50,7 +48,6 @@ export class SQLPreview extends Component<SQLPreviewProperties, SQLPreviewState>
         className="sqlPreviewHost"
         // For who has clicked on a message.
         tabIndex={-1}
-        onFocus={this.props.onEnter}
       >
         <h3>SQL Preview</h3>
         {problem && <Message type={MessageType.Error}>{problem}</Message>}

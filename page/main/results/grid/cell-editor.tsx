@@ -24,7 +24,7 @@ export interface EndedEdit {
   hasKeys: boolean;
 }
 
-/** What the owner of the cells knows of them. */
+/** What can be typed into the cells. */
 export interface EditedCells {
   /** For a cell that is opened. Nothing for a text. */
   renderControl(view: ControlView): ReactNode;
@@ -35,6 +35,10 @@ export interface EditedCells {
   /** Whether the value says nothing new. Confirmed, it is meant as it stands. */
   isSame(value: unknown, cell: CellComponent, isConfirmed: boolean): boolean;
   canEdit(cell: CellComponent): boolean;
+}
+
+/** The grid with the cells. */
+export interface EditOwner {
   /** Brings a cell into view and gives it the focus. */
   goTo(cell: CellComponent): void;
   /** Leads a row down, where what was typed cannot be typed over. */
@@ -72,12 +76,15 @@ export class CellEditor {
   /** With what a text begins that is about to be written. */
   private written?: Pick<Edit, "firstText" | "text">;
 
-  constructor(private readonly cells: EditedCells) {}
+  constructor(
+    private readonly cells: EditedCells,
+    private readonly owner: EditOwner,
+  ) {}
 
   /** The `editor` of a column. */
   readonly open: Editor = (cell, onRendered, store, restore) => {
     // Far beside the view it is not drawn, and scrolling there later would draw it anew without the focus.
-    this.cells.goTo(cell);
+    this.owner.goTo(cell);
     this.takeTexts(cell);
     const ownText = this.cells.textOf(cell);
     const { firstText, text } = this.written ?? { firstText: ownText, text: ownText };
@@ -121,7 +128,7 @@ export class CellEditor {
     });
     // Before the grid removes the cell: it fails when a field changes the row while it leaves.
     cell.getTable().element.addEventListener("scroll", this.handleScroll, { capture: true });
-    this.cells.onStart();
+    this.owner.onStart();
     return host;
   };
 
@@ -216,7 +223,7 @@ export class CellEditor {
     else edit.restore();
     // The control may be in the middle of an event of its own.
     setTimeout(() => edit.root.unmount());
-    this.cells.onEnd({ cell, previous, accepted, hasKeys });
+    this.owner.onEnd({ cell, previous, accepted, hasKeys });
     edit.over.resolve();
     // The focus went with the control. At once: the next key may be waiting already.
     if (hasKeys) cell.getElement().focus({ preventScroll: true });
@@ -368,7 +375,7 @@ export class CellEditor {
     // As in spreadsheets. The browser does it for Shift+Enter.
     else if (key === "Enter" && altKey) document.execCommand("insertLineBreak");
     else if ((key === "Enter" || isDown) && !shiftKey) {
-      if (this.end(true, key === "Enter")) this.cells.goBelow(edit.cell);
+      if (this.end(true, key === "Enter")) this.owner.goBelow(edit.cell);
     } else if (key !== "Tab" && !isForText) return;
     // Once the text is taken, the key leads on from the cell as from any other, and perhaps out of the grid.
     else if (this.end(true) && (isForText || !this.writeNext(edit.cell, shiftKey))) return;
