@@ -325,6 +325,8 @@ export class CurrentCell {
     // What is typed or pasted is meant for the cell, which takes it from here.
     const isText = key.length === 1 && (!isCommandKey(event) || key === "v");
     if (isText && this.cellOutOfView) this.goTo(this.cellOutOfView);
+    else if (isText && !this.cell && key !== KeyboardKeys.Space && !event.altKey)
+      this.options().onLetterLost?.();
 
     // In the gap a blank is meant for no row either, and would scroll them away.
     if (key === KeyboardKeys.Space && this.gap && !this.current) event.preventDefault();

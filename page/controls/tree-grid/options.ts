@@ -26,6 +26,8 @@ export interface TreeGridOptions {
   places?(): ReadonlyMap<string | undefined, number> | undefined;
   /** With a current cell: what is copied of a cell, where that is not its value. */
   copiedText?(cell: CellComponent): string;
+  /** With a current cell: a letter was typed while there is none. */
+  onLetterLost?(): void;
   /** "virtual" draws only the columns in view: for results with many of them. */
   renderHorizontal?: "virtual" | "basic";
   layoutColumnsOnNewData?: boolean;

@@ -166,17 +166,21 @@ export function mayEdit({ isGoing, updatable }: ResultSet): boolean {
   return !(isGoing && updatable) || refuse();
 }
 
-/** There while the user types on: each key asks again, and one answer is enough. */
+function refuse(): false {
+  tellTyping("This result is still waiting for the database. Stop that, or wait for it.");
+  return false;
+}
+
+/** There while the user types on. */
 let typing: Promise<void> | undefined;
 
-function refuse(): false {
-  if (typing) return false;
+/** Says why a key does nothing. The next ones do nothing either, and once is enough. */
+export function tellTyping(text: string): void {
+  if (typing) return;
   typing = keysAtRest().finally(() => {
     typing = undefined;
   });
-  const text = "This result is still waiting for the database. Stop that, or wait for it.";
   void ui.showInformationMessage(text);
-  return false;
 }
 
 export async function confirmRollback(set: ResultSet): Promise<boolean> {

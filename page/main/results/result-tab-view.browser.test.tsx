@@ -223,8 +223,10 @@ it("gives nothing that is typed to another row when that of the cell is gone, un
   await userEvent.keyboard("{Control>}{Enter}{/Control}");
   const left = ["row 1", "row 3", "row 4", "row 5"];
   await expect.poll(texts).toEqual(left);
+  const told = vi.spyOn(ui, "showInformationMessage");
   await userEvent.keyboard("lost{Enter}{Tab}lost{Home}lost{End}lost{ArrowLeft}{ArrowLeft}lost");
   expect([texts(), set.editing]).toEqual([left, undefined]);
+  expect(told.mock.calls).toEqual([[expect.stringContaining("press an arrow key or click one")]]);
   await userEvent.keyboard("{ArrowDown}");
   await expect.element(cell("row 3")).toHaveFocus();
   // When the rows are read again, too.

@@ -17,7 +17,7 @@ import {
   TreeGrid,
 } from "../../../controls";
 import { kindOf } from "../../../controls/column-kinds";
-import { mayEdit } from "../edit-questions";
+import { mayEdit, tellTyping } from "../edit-questions";
 import { FieldEditor } from "../field-editor/field-editor";
 import type { ResultSet } from "../result-set";
 import type { RowId } from "../row-id";
@@ -91,6 +91,8 @@ export class ResultView extends Component<ResultViewProperties> {
       const value = cell.getValue();
       return value === null ? "" : copiedText(value, this.cells.kindOf(cell), false);
     },
+    // The row of the cell is gone, for one.
+    onLetterLost: () => this.set.updatable && tellTyping(nowhere),
   };
 
   private shownPage?: number;
@@ -288,6 +290,8 @@ export class ResultView extends Component<ResultViewProperties> {
     });
   }
 }
+
+const nowhere = "Nothing was typed, since no cell is selected: press an arrow key or click one.";
 
 const gridOptions = {
   renderHorizontal: "virtual",
