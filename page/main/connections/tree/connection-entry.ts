@@ -221,6 +221,7 @@ export class ConnectionEntryImpl implements ConnectionEntry {
 
   async closeConnection(): Promise<void> {
     await this.endSession();
+    this.address = undefined;
     this.kaloEntry = undefined;
     this.adminEntry = undefined;
     this.schemaEntries = [];
