@@ -920,6 +920,9 @@ it.each([
     onCommitChanges.mockResolvedValueOnce({ affectedRows: 0, refusal });
     await type("row 1", "one{Enter}{ArrowDown}{Control>}{Enter}{/Control}");
     await expect.element(page.getByText("No.")).toBeVisible();
+    // The rows are drawn anew behind the statements.
+    document.querySelector<HTMLElement>("[style*='900px']")!.style.width = "700px";
+    await new Promise((resolve) => setTimeout(resolve, 300));
     await userEvent.keyboard(keys);
     await expect.element(page.getByText("No.")).not.toBeInTheDocument();
     const changes = Array.from(set.editing!.rowChanges, ([id, each]) => [
