@@ -19,12 +19,13 @@ export const redirect = (location: string): Answer => ({
   headers: { location },
 });
 
-export function refusalOf(error: unknown): { status: number; message: string } {
+export function refusalOf(error: unknown): Pick<Refusal, "status" | "message" | "reason"> {
   if (error instanceof Refusal) return error;
   // A percent sign in the address that stands for nothing.
   if (error instanceof URIError) return { status: 400, message: "The address is not valid." };
   const message = error instanceof Error ? error.message : String(error);
   if (!(error instanceof EngineError)) return { status: 500, message };
-  if (lostErrors.includes(error.code)) return somethingGone();
-  return { status: passingErrors.includes(error.code) ? 503 : 400, message };
+  const reason = error.cause instanceof Error ? error.cause.message : undefined;
+  if (lostErrors.includes(error.code)) return somethingGone(reason ?? message);
+  return { status: passingErrors.includes(error.code) ? 503 : 400, message, reason };
 }

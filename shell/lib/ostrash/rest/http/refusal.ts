@@ -5,6 +5,8 @@ export class Refusal extends Error {
   constructor(
     readonly status: number,
     message: string,
+    /** What only the developer of the service is told. */
+    readonly reason?: string,
   ) {
     super(message);
   }
@@ -13,8 +15,8 @@ export class Refusal extends Error {
 export const notFound = () => new Refusal(404, "There is nothing at this address.");
 
 /** Names of the database are nothing for clients. */
-export const somethingGone = () =>
-  new Refusal(500, "The service needs something of its database that is gone.");
+export const somethingGone = (reason?: string) =>
+  new Refusal(500, "The service needs something of its database that is gone.", reason);
 
 export const refused = ({ table }: MappedTable, what: string) =>
   new Refusal(400, `Rows of ${table} cannot be ${what} here.`);

@@ -9,6 +9,7 @@ import {
 import type { WorkingSession } from "../../sessions/working-session";
 import { storedRoutine } from "../offered";
 import type { ServedRoutine } from "./catalog";
+import { errorForClients } from "./error-for-clients";
 import { bound, type Condition, ownerId } from "./filter";
 import { columnValue, documentValue } from "./json-text";
 import type { MappedColumn } from "./mapping";
@@ -53,63 +54,87 @@ const isFor =
   (other: { column: string }) =>
     sameName(column, other.column);
 
-type Call = (session: WorkingSession) => Promise<Record<string, unknown>>;
+type Answer = Promise<Record<string, unknown>>;
 
 /** What calls a procedure or function with the parameters that a client has sent. */
 export function callOf(
   routine: CurrentRoutine,
   sent: Record<string, unknown>,
   userId?: string,
-): Call {
-  const { isFunction, leftOut, name, owner, parameters, results, schema, stored } = routine;
+): (session: WorkingSession) => Answer {
+  const given = givenTo(routine, sent, userId);
+  const call = routine.isFunction ? callFunction : callProcedure;
+  return (session) =>
+    call(session, routine, given).catch((error) => {
+      throw errorForClients(error, routine.parameters, sent);
+    });
+}
+
+/** What each parameter takes, in their order. */
+function givenTo(
+  { leftOut, name, owner, parameters, stored }: CurrentRoutine,
+  sent: Record<string, unknown>,
+  userId?: string,
+): Condition[] {
   // Whatever clients send for the owner, as with rows, it isn't taken.
   const unknown = Object.keys(sent).find(
     (one) => one !== owner?.name && !parameters.some((known) => known.name === one),
   );
   if (unknown !== undefined) throw new Refusal(400, `There is no parameter "${unknown}".`);
   const valueFor = (one: StoredParameter): unknown => {
+    if (!one.isIn) return null;
     if (owner && isFor(owner)(one)) return ownerId({ ...owner, userId });
     const shown = parameters.find(isFor(one));
-    if (shown)
+    if (shown) {
       return columnValue(Object.hasOwn(sent, shown.name) ? sent[shown.name] : null, one.datatype);
-    if (one.isIn && !leftOut.some((column) => isFor(one)({ column }))) {
-      throw new Refusal(500, "The routine has a parameter that is not offered here.");
     }
-    return null;
+    if (leftOut.some((column) => sameName(column, one.column))) return null;
+    const message = "The routine has a parameter that is not offered here.";
+    throw new Refusal(500, message, `It is ${one.column}.`);
   };
-  const target = quoted(schema, name);
-  const given = stored.map((one) => bound(one.isIn ? valueFor(one) : null));
-  const hasAll = [...parameters, ...(owner ? [owner] : [])].every((one) => stored.some(isFor(one)));
-  if (!hasAll || owner?.isIn === false) throw somethingGone();
+  const given = stored.map((one) => bound(valueFor(one)));
+  const gone = [...parameters, ...(owner ? [owner] : [])].find((one) => !stored.some(isFor(one)));
+  if (gone) throw somethingGone(`${name} has no parameter ${gone.column}.`);
+  if (owner?.isIn === false) throw somethingGone(`${name} takes no ${owner.column}.`);
+  return given;
+}
 
-  if (isFunction) {
-    return async (session) => {
-      const { sql, values } = list(given);
-      const [{ result }] = await queryRows(session, `SELECT ${target}(${sql}) AS result`, values);
-      const [described] = results;
-      if (described?.columns.length === 0) return {};
-      return { result: documentValue(result, described?.columns[0].datatype ?? "") };
-    };
+async function callFunction(
+  session: WorkingSession,
+  { name, results, schema }: CurrentRoutine,
+  given: Condition[],
+): Answer {
+  const { sql, values } = list(given);
+  const call = `SELECT ${quoted(schema, name)}(${sql}) AS result`;
+  const [{ result }] = await queryRows(session, call, values);
+  const [described] = results;
+  if (described?.columns.length === 0) return {};
+  return { result: documentValue(result, described?.columns[0].datatype ?? "") };
+}
+
+async function callProcedure(
+  session: WorkingSession,
+  { name, parameters, results, schema, stored }: CurrentRoutine,
+  given: Condition[],
+): Answer {
+  // What comes out needs a variable, and what goes both ways brings its value in it.
+  const taken = [...given];
+  for (const [index, one] of stored.entries()) {
+    if (!one.isOut) continue;
+    await queryRows(session, `SET @rest_${index} = ${given[index].sql}`, given[index].values);
+    taken[index] = { sql: `@rest_${index}`, values: [] };
   }
-  return async (session) => {
-    // What comes out needs a variable, and what goes both ways brings its value in it.
-    for (const [index, one] of stored.entries()) {
-      if (!one.isOut) continue;
-      await queryRows(session, `SET @rest_${index} = ${given[index].sql}`, given[index].values);
-      given[index] = { sql: `@rest_${index}`, values: [] };
-    }
-    const { sql, values } = list(given);
-    const answered = await queryResults(session, `CALL ${target}(${sql})`, values);
-    const out = stored.flatMap((one, index) => {
-      const shown = one.isOut && parameters.find(isFor(one));
-      return shown ? [{ ...shown, column: `rest_${index}` }] : [];
-    });
-    const read = out.map(({ column }) => `@${column} AS ${column}`);
-    const [row = {}] = out.length > 0 ? await queryRows(session, `SELECT ${read}`) : [];
-    return {
-      resultSets: resultSets(answered, results),
-      ...(out.length > 0 && { outParameters: document(row, out) }),
-    };
+  const { sql, values } = list(taken);
+  const answered = await queryResults(session, `CALL ${quoted(schema, name)}(${sql})`, values);
+  const out = stored.flatMap((one, index) => {
+    const shown = one.isOut && parameters.find(isFor(one));
+    return shown ? [{ ...shown, column: `rest_${index}` }] : [];
+  });
+  const read = out.map(({ column }) => `@${column} AS ${column}`);
+  const [row = {}] = out.length > 0 ? await queryRows(session, `SELECT ${read}`) : [];
+  return {
+    resultSets: resultSets(answered, results),
+    ...(out.length > 0 && { outParameters: document(row, out) }),
   };
 }
 

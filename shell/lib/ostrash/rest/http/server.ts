@@ -126,8 +126,11 @@ class RestServer {
       };
       send(200, await this.answer(asked, service, catalog));
     } catch (error) {
-      const { message, status } = refusalOf(error);
-      send(status, JSON.stringify({ status, message }));
+      const { message, reason, status } = refusalOf(error);
+      // Notebooks are where services are developed. Nobody else has their key.
+      const isDeveloper = request.headers["x-auth-token"] === this.notebookKey;
+      const told = isDeveloper && reason ? `${message} ${reason}` : message;
+      send(status, JSON.stringify({ status, message: told }));
     }
   }
 
