@@ -3,6 +3,7 @@ import { join } from "node:path";
 import { CommandArguments } from "../../arguments";
 import { userFile, writeWhole } from "../../files";
 import { readCatalog, type ServedObject, type ServedService } from "../../rest/http/catalog";
+import { currentRoutine } from "../../rest/http/routines";
 import { currentTable } from "../../rest/http/stored-tables";
 import { managementCode } from "../../rest/management-code";
 import type { RestMetadata } from "../../rest/metadata/metadata";
@@ -89,8 +90,12 @@ async function servedService(metadata: RestMetadata, id: string): Promise<Served
   if (!service) throw new Error("The REST service is disabled or no longer exists.");
   const objects: ServedObject[] = [];
   for (const object of service.objects) {
-    const table = object.table && (await currentTable(metadata.session, object.table));
-    objects.push({ ...object, table });
+    const { routine, table } = object;
+    objects.push({
+      ...object,
+      table: table && (await currentTable(metadata.session, table)),
+      routine: routine && (await currentRoutine(metadata.session, routine)),
+    });
   }
   return { ...service, objects };
 }
