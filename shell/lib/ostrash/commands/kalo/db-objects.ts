@@ -170,6 +170,9 @@ export async function publish(
   for (const object of designed?.filter(isRecord) ?? []) {
     const table = mappedTable(object, place);
     checkNames(table);
+    if (table.owner && isRoutine(record) && object.kind === "RESULT") {
+      throw new Error("Of a routine, only a parameter can be the row ownership field.");
+    }
     await checkOwner(metadata.session, String(record.object_type), table);
     // A client that sends back what it has read would write it into the column.
     const added = fieldNames(table).find((name) => addedNames.includes(name));

@@ -198,14 +198,13 @@ export interface RoutineParameter {
 
 /** The parameters of a routine, all of them when none are named. */
 export function parametersObject({ lines, name }: Mapped, parameters: RoutineParameter[]): Values {
-  const isOf = ({ source }: MappingLine, { name: column }: RoutineParameter) =>
-    source.at(-1)?.toLowerCase() === column.toLowerCase();
-  const unknown = lines?.find((line) => !parameters.some((one) => isOf(line, one)));
-  if (unknown) throw new Error(`The routine has no parameter ${unknown.source.join(".")}.`);
   const object: Values = { id: newId(), name, position: 0, kind: "PARAMETERS" };
-  const fields = parameters.map((parameter, index) => {
-    const { datatype, mode, name: column } = parameter;
-    const line = lines?.find((one) => isOf(one, parameter));
+  const left = [...(lines ?? [])];
+  const fields = parameters.map(({ datatype, mode, name: column }, index) => {
+    const at = left.findIndex(
+      ({ source }) => source.at(-1)?.toLowerCase() === column.toLowerCase(),
+    );
+    const line = at < 0 ? undefined : left.splice(at, 1)[0];
     const id = newId();
     if (line) markOwner(object, line, id);
     return {
@@ -215,6 +214,9 @@ export function parametersObject({ lines, name }: Mapped, parameters: RoutinePar
       db_column: { name: column, datatype, in: mode.includes("IN"), out: mode.includes("OUT") },
     };
   });
+  // Of a parameter that is named twice, the second mark of an owner would do nothing.
+  const [unknown] = left;
+  if (unknown) throw new Error(`The routine has no parameter ${unknown.source.join(".")}.`);
   return { ...object, fields };
 }
 

@@ -218,6 +218,10 @@ it.each([
   ["CREATE REST VIEW /v AS shop.orders { id: id, id: status }", '"id"'],
   ["CREATE REST FUNCTION /f AS shop.order_total PARAMETERS { n: numbr }", "numbr"],
   [
+    "CREATE REST FUNCTION /f AS shop.order_total PARAMETERS { n: order_number, whose: order_number @ROWOWNERSHIP }",
+    "no parameter order_number",
+  ],
+  [
     "CREATE REST VIEW /v AS shop.orders { c: shop.customers @ROWOWNERSHIP { id: id } }",
     "the table c",
   ],

@@ -154,14 +154,15 @@ function servedRoutine(
   const fieldsOf = ({ fields }: Record<string, unknown>) =>
     Array.isArray(fields) ? fields.filter(isRecord) : [];
   const parameters = objects.find(({ kind }) => kind === "PARAMETERS") ?? {};
-  const { columns, owner } = mapped(parameters);
+  // A result's field could be marked once. Without a parameter of its name, nobody gets anything.
+  const owner = objects.map((one) => mapped(one).owner).find((one) => one);
   const options = (row.options ?? {}) as Record<string, unknown>;
   return {
     schema,
     name,
     isFunction: row.object_type === "FUNCTION",
     isTask: options.task === true,
-    parameters: columns.filter(({ column }) => column !== owner?.column),
+    parameters: mapped(parameters).columns.filter(({ column }) => column !== owner?.column),
     leftOut: fieldsOf(parameters)
       .filter(({ enabled }) => !enabled)
       .map((field) => mappedColumn(field).column),

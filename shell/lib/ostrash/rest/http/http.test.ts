@@ -1215,6 +1215,8 @@ it("calls procedures, and runs those that take long as tasks", async () => {
   });
   const result = await new sdk.KaloBaseTaskRun(schema, "/later", task).execute();
   expect(result).toEqual({ outParameters: { result: 8 }, resultSets: [] });
+  // Whoever gets to know its id reads nothing of somebody else's task.
+  expect((await fetch(`${url}/shop/later/${taskId}`)).status).toBe(404);
 
   await root.execute("CREATE PROCEDURE shop.doze() BEGIN DO SLEEP(600); END");
   const doze = { ...routine, db_object_name: "doze", request_path: "/doze" };
@@ -1264,6 +1266,11 @@ it("tells a routine who calls it, whatever clients send", async () => {
   await root.execute("CREATE PROCEDURE shop.who(OUT whose BINARY(16)) SET whose = NULL");
   const out = `CREATE REST PROCEDURE /who ${place} AS shop.who PARAMETERS { w: whose @ROWOWNERSHIP }`;
   await expect(root.execute(out)).rejects.toThrow("whose cannot take the id of a user");
+  const field = { id: "whose", name: "whose", enabled: true, db_column: { name: "whose" } };
+  const result = { kind: "RESULT", name: "R", row_ownership_field_id: "whose", fields: [field] };
+  const form = { db_object_name: "who", db_object_type: "PROCEDURE", schema_id: schemaId };
+  const marked = run("add.db_object", { ...form, request_path: "/marked", objects: [result] });
+  await expect(marked).rejects.toThrow("only a parameter can be the row ownership field");
 });
 
 it("stops what nobody waits for, and leaves nothing of one call to the next", async () => {

@@ -235,8 +235,8 @@ class RestServer {
     if (taskId !== undefined) {
       const answer =
         method === "GET"
-          ? this.tasks.status(path, taskId)
-          : method === "DELETE" && (await this.tasks.kill(path, taskId)) && {};
+          ? this.tasks.status(path, taskId, userId)
+          : method === "DELETE" && (await this.tasks.kill(path, taskId, userId)) && {};
       if (!answer) throw notFound();
       return writeJson(answer);
     }
@@ -249,7 +249,7 @@ class RestServer {
     if (!routine.isTask) {
       return this.work.forCall(async (session) => writeJson(await call(session)), signal);
     }
-    const task = this.tasks.start(path, (began) =>
+    const task = this.tasks.start(path, userId, (began) =>
       this.work.forTask(async (session) => {
         began(session);
         const result = await call(session);

@@ -6,6 +6,8 @@ const keepTime = 10 * 60_000;
 
 interface Task {
   path: string;
+  /** Who has started it. Nobody else sees it. */
+  userId?: string;
   status: "SCHEDULED" | "RUNNING" | "COMPLETED" | "ERROR" | "CANCELLED";
   message: string;
   data?: unknown;
@@ -18,10 +20,16 @@ export class Tasks {
 
   start(
     path: string,
+    userId: string | undefined,
     run: (began: (session: WorkingSession) => void) => Promise<Record<string, unknown>>,
   ): object {
     const taskId = randomUUID();
-    const task: Task = { path, status: "SCHEDULED", message: "The task waits for its turn." };
+    const task: Task = {
+      path,
+      userId,
+      status: "SCHEDULED",
+      message: "The task waits for its turn.",
+    };
     this.all.set(taskId, task);
     const began = (session: WorkingSession) => {
       if (task.status === "CANCELLED") throw new Error(task.message);
@@ -38,15 +46,15 @@ export class Tasks {
     return { taskId, message: task.message, statusUrl: `${path}/${taskId}` };
   }
 
-  status(path: string, id: string): object | undefined {
-    const task = this.find(path, id);
+  status(path: string, id: string, userId?: string): object | undefined {
+    const task = this.find(path, id, userId);
     if (!task) return undefined;
     const { data, message, status } = task;
     return { status, message, progress: status === "COMPLETED" ? 100 : 0, data };
   }
 
-  async kill(path: string, id: string): Promise<boolean> {
-    const task = this.find(path, id);
+  async kill(path: string, id: string, userId?: string): Promise<boolean> {
+    const task = this.find(path, id, userId);
     if (!task) return false;
     if (task.status !== "SCHEDULED" && task.status !== "RUNNING") return true;
     Object.assign(task, { status: "CANCELLED", message: "The task has been cancelled." });
@@ -54,8 +62,8 @@ export class Tasks {
     return true;
   }
 
-  private find(path: string, id: string): Task | undefined {
+  private find(path: string, id: string, userId?: string): Task | undefined {
     const task = this.all.get(id);
-    return task?.path === path ? task : undefined;
+    return task?.path === path && task.userId === userId ? task : undefined;
   }
 }
