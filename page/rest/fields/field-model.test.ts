@@ -91,6 +91,17 @@ it("leaves out what is new in a table of which one value is shown", async () => 
   expect(newColumns(reopened.values.kaloObjects)).toEqual([]);
 });
 
+it("knows what a routine gives back since it was published", () => {
+  const field = (name: string, io = {}) => ({ name, enabled: true, dbColumn: { name, ...io } });
+  const parameters = [
+    { ...field("a", { in: true }), storedDbColumn: {} },
+    field("b", { in: true }),
+    field("c", { in: true, out: true }),
+  ];
+  const objects = [{ fields: parameters }, { fields: [field("typed")] }];
+  expect(newColumns(objects as unknown as EditedObject[])).toEqual(["c"]);
+});
+
 it("gives each result of a procedure a name of its own", async () => {
   const model = await open(undefined, "PROCEDURE");
   const { kaloObjects } = model.values;

@@ -32,15 +32,22 @@ export function updateKaloObjectFields(values: KaloObjectFieldEditorValues): voi
 export const editedObjects = ({ kaloObjects }: KaloObjectFieldEditorValues): KaloObject[] =>
   kaloObjects.map(({ storedFields: _, ...object }) => object);
 
-/** Columns that have come to tables since they were published. They are ticked, though nobody has chosen them. */
+/**
+ * Columns that have come to tables since they were published, and what routines give back since then. They are
+ * ticked, though nobody has chosen them.
+ */
 export function newColumns(objects: EditedObject[] = []): string[] {
-  const fields = objects.flatMap((one) => (one.kind === "RESULT" ? (one.fields ?? []) : []));
-  const known = fields.filter(({ storedDbColumn }) => storedDbColumn);
-  const levels = new Set(known.map(({ parentReferenceId }) => parentReferenceId));
-  return fields
-    .filter((one) => one.enabled && !one.objectReference && !one.storedDbColumn)
-    .filter(({ parentReferenceId }) => levels.has(parentReferenceId))
-    .map(({ dbColumn }) => String(dbColumn?.name));
+  return objects.flatMap(({ fields = [] }) => {
+    const known = fields.filter(({ storedDbColumn }) => storedDbColumn);
+    const levels = new Set(known.map(({ parentReferenceId }) => parentReferenceId));
+    return fields
+      .filter((one) => one.enabled && !one.objectReference && !one.storedDbColumn)
+      .filter(({ dbColumn, parentReferenceId }) => {
+        const isTakenOnly = dbColumn?.in && !dbColumn.out;
+        return levels.has(parentReferenceId) && !isTakenOnly;
+      })
+      .map(({ dbColumn }) => String(dbColumn?.name));
+  });
 }
 
 const writes = ["Insert", "Update", "Delete"] as const;

@@ -50,7 +50,7 @@ export async function editDbObject(
 /** Who came to change something else may not have seen them. */
 async function mayPublish(columns: string[]): Promise<boolean> {
   if (columns.length === 0) return true;
-  const question = `These columns are new, and ticked: ${columns.join(", ")}. Do you want to publish them?`;
+  const question = `These are new, and ticked: ${columns.join(", ")}. Do you want to publish them?`;
   return (await ui.confirm(question, "Publish", "Cancel")) === "Publish";
 }
 
