@@ -184,16 +184,26 @@ it("asks for the password when the session has to open again with another one", 
   expect((await valuesOf(state))?.slice(0, 2)).toEqual(["information_schema", 0]);
 });
 
-it("opens what was offline as a connection that opens for the first time", async () => {
+it("opens what was offline as a connection that opens for the first time, once the user signs in", async () => {
   await open(DBType.Ostra);
+  const requestPassword = vi.fn(async () => undefined);
+  setUi({ ...ui, requestPassword });
   const { sqlMode } = work;
+  await run("SET PASSWORD = 'changed'");
   await connection.close();
   const { accessManager, caption, details } = connection;
   connection = new ConnectionEntryImpl(caption, details, accessManager);
   connection.initializeOffline({ kind: "tcp", target: "localhost", status: "closed" } as never);
   work = new PageWork(connection);
-  await work.reconnect();
+  const pages = connection.adminEntry?.pages;
+  await expect(work.reconnect()).rejects.toThrow("The connection is closed.");
+  const read = () => work.signedIn(async () => "read");
+  await expect(read()).rejects.toThrow("The connection is closed.");
+  expect([requestPassword.mock.calls.length, connection.adminEntry?.pages]).toEqual([2, pages]);
+  await ShellInterface.users.storePassword("root@localhost:3306", "changed");
+  expect(await read()).toBe("read");
   expect([connection.isOffline, work.sqlMode]).toEqual([false, sqlMode]);
+  expect(connection.adminEntry?.pages.length).toBeGreaterThan(pages!.length);
 });
 
 it("asks for the password once for all that a page reads, and again when something else is wanted", async () => {

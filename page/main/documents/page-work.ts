@@ -38,6 +38,8 @@ export class PageWork {
   /** The REST services, or the one in use, may be others since this turn. */
   private hasNewServices = false;
   private signingIn?: Promise<void>;
+  /** The user has given no password, or a wrong one. */
+  private isSignedOut = false;
   private readonly listeners = new Listeners();
   /** Tells when something has changed that the documents share. */
   readonly subscribe = this.listeners.add;
@@ -132,7 +134,7 @@ export class PageWork {
    * ask for the password when the known one is refused. Here the user is asked, once for all that waits.
    */
   async signedIn<Result>(ask: () => Promise<Result>): Promise<Result> {
-    const isClosed = this.isLost && !this.connection.backend.hasSession;
+    const isClosed = this.isSignedOut && !this.connection.backend.hasSession;
     if (isClosed || this.signingIn) await this.signInOnce();
     try {
       return await ask();
@@ -237,7 +239,9 @@ export class PageWork {
 
   /** Asks for the password when the known one does not hold any more. */
   private async signIn(): Promise<void> {
+    this.isSignedOut = true;
     if (!(await this.connection.resume())) throw new Error("The connection is closed.");
+    this.isSignedOut = false;
     this.changed();
   }
 

@@ -242,10 +242,7 @@ export class ConnectionEntryImpl implements ConnectionEntry {
     progress: LoadProgress | undefined,
     options: OpeningOptions,
   ): Promise<boolean> {
-    // It had only what can be done without a server.
-    if (this.isOffline) this.adminEntry = undefined;
     this.isOffline = false;
-    this.offlineProbe = undefined;
     try {
       progress?.("Starting editor session...");
       await this.backend.startSession(`CDM_${this.id}`);
@@ -254,6 +251,9 @@ export class ConnectionEntryImpl implements ConnectionEntry {
         await this.provideDatabaseFile();
       this.open = await this.openConnection(progress, options);
       if (this.open) {
+        // Offline, it had only what can be done without a server.
+        if (this.offlineProbe) this.adminEntry = undefined;
+        this.offlineProbe = undefined;
         await this.updateChildren(progress);
         await this.accessManager.updateEntry(this, progress);
         this.state.initialized = true;
