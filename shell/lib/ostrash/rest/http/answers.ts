@@ -8,8 +8,8 @@ export type Answer =
 /** Rows locked for longer, writers in each other's way, a lost session: the same request may succeed later. */
 const passingErrors: ReadonlyArray<number | undefined> = [1205, 1213, errorCode.sessionLost];
 
-/** Something that was published is gone, or has another name. No request can help that. */
-const lostErrors: ReadonlyArray<number | undefined> = [1049, 1054, 1146, 1305];
+/** Something that was published is gone, or has another name or other parameters. No request can help that. */
+const lostErrors: ReadonlyArray<number | undefined> = [1049, 1054, 1146, 1305, 1318];
 
 /** To a page that is read anew, whatever the request has sent. */
 export const redirect = (location: string): Answer => ({

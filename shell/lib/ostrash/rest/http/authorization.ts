@@ -4,7 +4,9 @@ import type { WorkingSession } from "../../sessions/working-session";
 import { procedureOf } from "../grants";
 import type { MetadataRow } from "../metadata/metadata";
 import { isAllowed, type Operation, operationOf } from "../privileges";
+import { refusalOf } from "./answers";
 import type { Catalog, ServedObject, ServedService } from "./catalog";
+import { errorForClients } from "./error-for-clients";
 import { Refusal } from "./refusal";
 
 /** Refuses what none of the user's roles allows at a place. */
@@ -52,7 +54,9 @@ export async function checkByProcedure(
     await queryRows(session, sql, [userId ?? null, schema.name, row.name, operation]);
   } catch (error) {
     const parameters = "(user, schema, object, operation, OUT allowed)";
-    throw new Refusal(403, `${refused} takes ${parameters}. ${(error as Error).message}`);
+    const { message } = refusalOf(errorForClients(error, [], {}));
+    const reason = (error as Error).message;
+    throw new Refusal(403, `${refused} takes ${parameters}. ${message}`, reason);
   }
   const [{ allowed }] = await queryRows(session, "SELECT @rest_allowed AS allowed");
   if (!Number(allowed)) throw new Refusal(403, `${refused} does not allow this one.`);

@@ -1145,7 +1145,8 @@ it("lets the procedure of an object decide about each request", async () => {
   const schema = await signedIn();
   await new sdk.KaloBaseObjectCreate(schema, "/guarded", { data: { id: 1 } }, {}).fetch();
   await root.execute("DROP PROCEDURE shop.may_use");
-  expect(await status("GET")).toBe(403);
+  const [refused, text] = await send("GET", "/shop/guarded");
+  expect([refused, text]).toEqual([403, expect.not.stringContaining("may_use")]);
 });
 
 it("refuses pages and hosts that it does not know before it does anything", async () => {
