@@ -1,6 +1,7 @@
 import { mkdtempSync, readFileSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
+import { isDeepStrictEqual } from "node:util";
 import { afterAll, beforeAll, expect, it } from "vitest";
 import type { BackendClient, TestConnection } from "../../testing";
 import { Random } from "../testing/random";
@@ -88,18 +89,7 @@ const typeNames = Object.keys(types);
 const tooLarge: Record<string, unknown> = { INT: 99_999_999_999, "VARCHAR(40)": "x".repeat(41) };
 
 /** Some differ only in how they are written. */
-const names = [
-  "id",
-  "Name",
-  "name",
-  "perDay",
-  "per_day",
-  "constructor",
-  "zqa",
-  "zqb",
-  "zqc",
-  "zqd",
-];
+const names = "id Name name perDay per_day constructor zqa zqb zqc zqd".split(" ");
 const look = (name: string) => name.replaceAll("_", "").toLowerCase();
 const isLike = (one: { name: string }) => (other: { name: string }) =>
   look(one.name) === look(other.name);
@@ -129,7 +119,7 @@ function newRoutine(name: string): Routine {
   const results = isFunction
     ? [[column("result")]]
     : Array.from({ length: random.below(4) }, () => columnsFrom(names));
-  return { name, isFunction, fails: random.once(12), parameters, results };
+  return { name, isFunction, fails: random.once(6), parameters, results };
 }
 
 const literal = ({ type, value }: Column) => types[type]?.(value)[0] ?? "NULL";
@@ -152,7 +142,8 @@ async function create({ fails, isFunction, name, parameters, results }: Routine)
   await root.execute(`DROP ${kind} IF EXISTS shop.${name}`);
   await root.execute(
     `CREATE ${kind} shop.${name}(${given}) ${isFunction ? `RETURNS ${results[0][0].type}` : ""}
-     BEGIN ${[...(fails ? ["INSERT INTO shop.taken VALUES ('zqtaken'), ('zqtaken');"] : []), ...noted, ...set, ...selected].join(" ")} END`,
+     BEGIN ${fails ? "INSERT INTO shop.taken VALUES ('zqtaken'), ('zqtaken');" : ""}
+       ${[...noted, ...set, ...selected].join(" ")} END`,
   );
 }
 
@@ -294,9 +285,7 @@ function outcome(
 
   const isTooLarge = ({ as, of }: (typeof shown)[number]) =>
     sent[as!] !== undefined && sent[as!] === tooLarge[now(of)!.type];
-  if (shown.some(isTooLarge)) return undefined;
-
-  if (routine.fails) return undefined;
+  if (routine.fails || shown.some(isTooLarge)) return undefined;
 
   const received = taken.map(({ name }) => {
     const of = known(name)!;
@@ -326,7 +315,7 @@ function outcome(
 }
 
 /** Numbers are the same however they are written, and true is 1. */
-const plain = (value: unknown): unknown =>
+const plain = (value: unknown = null): unknown =>
   JSON.parse(
     JSON.stringify(value, (_, one) =>
       typeof one === "boolean" || (typeof one === "string" && /^\d+(\.\d+)?$/.test(one))
@@ -335,7 +324,7 @@ const plain = (value: unknown): unknown =>
     ),
   );
 
-/** All that has a name or value of the database which only what is left out has. */
+/** The names and values of the database that clients may not know. */
 const marked = (text: string) => text.match(/zq\w*|71\d{5}/gi) ?? [];
 
 function parametersFor({ mapping, routine }: Published): Record<string, unknown> {
@@ -347,7 +336,7 @@ function parametersFor({ mapping, routine }: Published): Record<string, unknown>
     if (of === mapping.owner) {
       if (random.once(2)) sent[as] = callers[1][0];
     } else if (now) sent[as] = types[now.type]?.(++last)[1] ?? callers[1][0];
-    if (now && now.type in tooLarge && random.once(12)) sent[as] = tooLarge[now.type];
+    if (now && now.type in tooLarge && random.once(8)) sent[as] = tooLarge[now.type];
   }
   // What isn't known can be guessed.
   const guess = random.pick([...names, "zqwho"]);
@@ -364,14 +353,10 @@ async function check(published: Published, path = "/shop"): Promise<string[]> {
     const rows = await root.rows("SELECT name, value FROM shop.received");
     if (rows.length > 0) await root.execute("DELETE FROM shop.received");
     const found =
-      status === 200
+      status === 200 || rows.length > 0
         ? { received: Object.fromEntries(rows), answer: JSON.parse(text) }
-        : rows.length > 0
-          ? { received: Object.fromEntries(rows) }
-          : undefined;
-    const isRight =
-      JSON.stringify(sorted(plain(found ?? null))) ===
-      JSON.stringify(sorted(plain(wanted ?? null)));
+        : undefined;
+    const isRight = isDeepStrictEqual(plain(found), plain(wanted));
     const told = status === 200 ? [] : marked(text).filter((one) => !(one in sent));
     if (isRight && told.length === 0) continue;
     wrong.push(
@@ -380,17 +365,6 @@ async function check(published: Published, path = "/shop"): Promise<string[]> {
   }
   return wrong;
 }
-
-const sorted = (value: unknown): unknown =>
-  Array.isArray(value)
-    ? value.map(sorted)
-    : value && typeof value === "object"
-      ? Object.fromEntries(
-          Object.entries(value)
-            .toSorted(([one], [other]) => (one < other ? -1 : 1))
-            .map(([name, one]) => [name, sorted(one)]),
-        )
-      : value;
 
 /** Whether the routine still has all that its mapping needs. */
 function isWhole({ mapping: { owner, parameters }, routine }: Published): boolean {
