@@ -97,7 +97,7 @@ it("takes no changes into rows whose block waits to run again, until that is sto
   const { last } = script.contexts;
   await script.runner.run(last);
   const { sets } = last.presentation;
-  for (const set of sets) await type(set, 0, "name", "Mine");
+  for (const set of sets) await type(set, 0, "name", `Mine in ${set.resultId}`);
   const [mayEditFirst, isSecondCommitting] = [() => mayEdit(sets[0]), () => sets[1].isCommitting];
   const { promise: busy, resolve: free } = Promise.withResolvers<void>();
   const { promise: busyAgain, resolve: freeAgain } = Promise.withResolvers<void>();
