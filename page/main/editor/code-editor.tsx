@@ -598,7 +598,7 @@ export class CodeEditor extends ComponentBase<CodeEditorProperties> {
     focusResult: (above) => {
       const index = this.contexts?.contextIndexFromPosition(this.backend?.getPosition()) ?? -1;
       const block = this.contexts?.content[above ? index - 1 : index];
-      for (const set of block?.presentation.sets ?? []) set.enterCells?.();
+      for (const set of block?.presentation.sets ?? []) set.grid?.enterCells();
     },
   };
 }

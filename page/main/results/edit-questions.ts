@@ -24,7 +24,7 @@ let lastCommit = new AbortController();
  * in the way: the changes stay then, with the reason under its statement.
  */
 export async function commitEdits(set: ResultSet, handlers: EditHandlers): Promise<boolean> {
-  if (set.endCellEdit?.(true) === false) return false;
+  if (set.grid?.endCellEdit(true) === false) return false;
   const { editing } = set;
   // The key was pressed twice.
   if (editing && editing === set.applying) return false;
@@ -90,9 +90,9 @@ async function showRefusal(set: ResultSet, refusal: Refusal): Promise<void> {
 /** Resolves when the user has finished the text of a cell, and begins no other one. */
 export async function typingOver(set: ResultSet): Promise<void> {
   do {
-    await set.cellEditOver?.();
+    await set.grid?.cellEditOver();
     await keysAtRest();
-  } while (set.cellEditOver?.());
+  } while (set.grid?.cellEditOver());
 }
 
 /** Applied once more without a look at the table, a new row could be there twice. */
@@ -122,7 +122,7 @@ export async function confirmCommitOrRollback(
   handlers: EditHandlers,
 ): Promise<boolean> {
   if (set.isCommitting) return refuse();
-  if (set.endCellEdit?.(true) === false) return false;
+  if (set.grid?.endCellEdit(true) === false) return false;
   if (!set.hasEdits) return true;
   const closure = await ask({
     id: "commitOrCancelChanges",

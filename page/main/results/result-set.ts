@@ -68,6 +68,18 @@ export interface ColumnWidth {
   isChosen: boolean;
 }
 
+/** What a result asks of the grid that shows its rows. */
+export interface ShownGrid {
+  /** Takes over what is still being typed, or drops it. False when that cannot be taken. */
+  endCellEdit(isAccepted: boolean): boolean;
+  /** Resolves when nothing is being typed; nothing when that is so now. */
+  cellEditOver(): Promise<void> | undefined;
+  /** Leads the keys to the cell that they left, or else to the first one. */
+  enterCells(): void;
+  /** Lets the rows stay where they are. */
+  keepPlaces(): void;
+}
+
 /** Whoever keeps the results of a block. */
 export interface ResultOwner {
   /** The document, under whose id the rows are stored. */
@@ -125,19 +137,10 @@ export class ResultSet {
   topRowIndex = 1;
   /** How the last grid was sorted. */
   sorting: readonly Sorting[] = [];
-  /** Lets the rows stay where they are. There while a grid is shown. */
-  keepPlaces?: () => void;
   /** As the last grid had them, by field. Only figures longer than the longest by then widen one that was chosen. */
   readonly columnWidths = new Map<string, ColumnWidth>();
-  /**
-   * Takes over what is still being typed, or drops it. False when that cannot be taken. There while a
-   * grid is shown.
-   */
-  endCellEdit?: (isAccepted: boolean) => boolean;
-  /** Leads the keys to the cell that they left, or else to the first one. There while a grid is shown. */
-  enterCells?: () => void;
-  /** Resolves when nothing is being typed; nothing when that is so now. There while a grid is shown. */
-  cellEditOver?: () => Promise<void> | undefined;
+  /** That shows the rows now. */
+  grid?: ShownGrid;
 
   /** With the user's changes in them. Empty while no grid is shown. */
   rows: RowRecord[] = [];
@@ -156,7 +159,7 @@ export class ResultSet {
     const place = { tabId: owner.tabId, store: owner.store, resultId };
     this.stored = new StoredRows(place, {
       // Else the half of a word would be lost, and the rest of it taken for the whole.
-      beforeReplace: () => this.cellEditOver?.(),
+      beforeReplace: () => this.grid?.cellEditOver(),
       onLoss: () => {
         // Discarding changes would lose what the store doesn't have.
         this.updatable = false;
@@ -298,7 +301,7 @@ export class ResultSet {
 
   /** Ends edit mode and shows the rows as they came. */
   async discardEdits(): Promise<void> {
-    this.endCellEdit?.(false);
+    this.grid?.endCellEdit(false);
     const rows = this.edited.withoutChanges();
     this.editing = undefined;
     this.changed();
@@ -310,7 +313,7 @@ export class ResultSet {
    * into the same rows meanwhile, and other new ones, are still to be applied.
    */
   keepEdits({ rowChanges }: EditingInfo, made: ReadonlyMap<RowId, RowRecord>): void {
-    this.keepPlaces?.();
+    this.grid?.keepPlaces();
     const left = this.rows.filter((row) => !rowChanges.get(this.edited.idOf(row))?.deleted);
     this.keepChanges(this.edited.apply(rowChanges, made));
     this.changed();

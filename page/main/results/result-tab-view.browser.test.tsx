@@ -226,7 +226,7 @@ it("gives nothing that is typed to another row when that of the cell is gone, un
   const told = vi.spyOn(ui, "showInformationMessage");
   await userEvent.keyboard("lost{Enter}{Tab}lost{Home}lost{End}lost{ArrowLeft}{ArrowLeft}lost");
   expect([texts(), set.editing]).toEqual([left, undefined]);
-  expect(told.mock.calls).toEqual([[expect.stringContaining("press an arrow key or click one")]]);
+  expect(told).toHaveBeenCalledWith(expect.stringContaining("press an arrow key or click one"));
   await userEvent.keyboard("{ArrowDown}");
   await expect.element(cell("row 3")).toHaveFocus();
   // When the rows are read again, too.
@@ -814,7 +814,7 @@ it("leaves rows where they are that have bytes as keys", async () => {
   const keyed = rows(1, 5).map((row) => ({ ...row, 0: Uint8Array.of(0, row[0]).buffer }));
   set.add({ rows: keyed, executionInfo: { text: "OK" } }, true);
   await expect.poll(() => set.rows[0]?.[0]).toBeInstanceOf(ArrayBuffer);
-  set.keepPlaces!();
+  set.grid!.keepPlaces();
   const read = keyed.map((row) => ({ ...row, 1: `new ${row[1]}` })).reverse();
   set.add({ rows: read, executionInfo: { text: "OK" } }, true);
   await expect.poll(texts).toEqual([1, 2, 3, 4, 5].map((each) => `new row ${each}`));

@@ -213,7 +213,7 @@ export class ResultTabView extends Component<ResultTabViewProperties, ResultTabV
           resultSet={set}
           maximizeButton={maximizeButton}
           onSelectView={(previewActive) => {
-            if (set.endCellEdit?.(true) === false) return;
+            if (set.grid?.endCellEdit(true) === false) return;
             this.selectView(set, previewActive);
           }}
           onTurnPages={(count) => void this.turnPages(set, count)}
@@ -263,7 +263,7 @@ export class ResultTabView extends Component<ResultTabViewProperties, ResultTabV
 
   private readonly handleTabSelection = (id: string): void => {
     const { onSelectTab, resultSets } = this.props;
-    if (this.set?.endCellEdit?.(true) === false) return;
+    if (this.set?.grid?.endCellEdit(true) === false) return;
     onSelectTab(resultSets.sets.findIndex(({ resultId }) => resultId === id) + 1);
   };
 
@@ -313,7 +313,7 @@ export class ResultTabView extends Component<ResultTabViewProperties, ResultTabV
   }
 
   private async commitChanges(set: ResultSet): Promise<void> {
-    if (set.endCellEdit?.(true) === false || !set.editing) return;
+    if (set.grid?.endCellEdit(true) === false || !set.editing) return;
     if (!(await commitEdits(set, this.props))) return;
     // What the server made of the values may look different.
     if (!set.origin.repeatable) return;

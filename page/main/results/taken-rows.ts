@@ -5,9 +5,6 @@ import type { RowChange } from "./editing-info";
 import { type Edits, readRows } from "./read-edits";
 import type { RowId } from "./row-id";
 
-/** Where rows are once they are changed or added. Nothing when nobody can tell them from others. */
-export type Places = ReadonlyMap<RowId, string | undefined>;
-
 /** Whether a new row has the key of another one. A server takes it then only when a trigger gives it its own. */
 export async function isKeyTaken({ backend, dialect, set }: Edits, change: RowChange) {
   const isNew = change.added && dialect.dbType === DBType.Ostra;
@@ -18,7 +15,10 @@ export async function isKeyTaken({ backend, dialect, set }: Edits, change: RowCh
   return rows.length > 0;
 }
 
-/** By the key, or for the row that was just added by the number that the database gave it. */
+/**
+ * Where a row is that was changed or added just now: by its key, or else by the number that the database gave it.
+ * Nothing when nobody can tell it from others.
+ */
 export async function findPlace(
   { backend, dialect, set }: Edits,
   { added, changes, row }: RowChange,
@@ -37,7 +37,7 @@ export async function findPlace(
 /** The rows as they are stored, with what triggers made of them: else that would count as changed by others. */
 export async function readTaken(
   { backend, set }: Edits,
-  places: Places,
+  places: ReadonlyMap<RowId, string | undefined>,
 ): Promise<Map<RowId, RowRecord>> {
   const columns = set.columns.filter(
     ({ inPK, title }) => inPK || !set.readOnlyTitles.includes(title),

@@ -218,7 +218,7 @@ export abstract class EditorDocument implements OpenDocument {
   /** What was typed into a grid is known to that grid alone. The results of a block are to go, or all. */
   mayLeave = async (going?: ExecutionContext | true): Promise<boolean> => {
     const sets = going && going !== true ? going.presentation.sets : this.resultSets;
-    if (sets.some((set) => set.endCellEdit?.(true) === false)) return false;
+    if (sets.some((set) => set.grid?.endCellEdit(true) === false)) return false;
     // Changes and rows that are on their way arrive wherever the user is.
     const staying = sets.filter((set) => {
       const isApplied = set.isCommitting && set.editing === set.applying;

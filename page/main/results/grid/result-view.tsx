@@ -98,17 +98,16 @@ export class ResultView extends Component<ResultViewProperties> {
   private shownPage?: number;
 
   override componentDidMount(): void {
-    const { set } = this;
-    set.endCellEdit = (isAccepted) => this.editor.end(isAccepted);
-    set.cellEditOver = () => (this.editor.isOpen ? this.editor.rest() : undefined);
-    set.enterCells = () => this.gridRef.current?.enter();
-    set.keepPlaces = this.keepPlaces;
+    const { editor, keepPlaces, set } = this;
+    set.grid = {
+      endCellEdit: (isAccepted) => editor.end(isAccepted),
+      cellEditOver: () => (editor.isOpen ? editor.rest() : undefined),
+      enterCells: () => this.gridRef.current?.enter(),
+      keepPlaces,
+    };
     this.lifetime.own(set.attach(this.showRows), () => {
-      this.editor.end(false);
-      set.endCellEdit = undefined;
-      set.cellEditOver = undefined;
-      set.enterCells = undefined;
-      set.keepPlaces = undefined;
+      editor.end(false);
+      set.grid = undefined;
     });
   }
 
