@@ -1,5 +1,5 @@
 import type { ServedRoutine } from "./http/catalog";
-import { type MappedColumn, type MappedTable, shownTable, withoutNested } from "./http/mapping";
+import { type MappedColumn, type MappedTable, withoutNested } from "./http/mapping";
 
 /** What of the runtime the declared types need. */
 export const runtimeTypes = [
@@ -93,7 +93,7 @@ export function tableTypes(name: string, table: MappedTable): string {
       (one): Fields =>
         one.isMerged
           ? filterable(one.table).map(orNull)
-          : [[one.name, record(filterable(shownTable(one)), true)]],
+          : [[one.name, record(filterable(one.table), true)]],
     ),
   ];
   const written = ({ columns, references }: MappedTable): Fields => [
@@ -156,7 +156,7 @@ export function longNumbers(all: MappedColumn[]): { bigInt: string[]; fixedPoint
 export function allColumns({ columns, references }: MappedTable): MappedColumn[] {
   const others = references.flatMap((reference) =>
     // Values that stand for whole rows have the name of their list.
-    allColumns(shownTable(reference)).map((one) =>
+    allColumns(reference.table).map((one) =>
       one.name === reference.reducedTo ? { ...one, name: reference.name } : one,
     ),
   );

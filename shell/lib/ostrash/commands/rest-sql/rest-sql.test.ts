@@ -93,13 +93,16 @@ it("finds the relation and the value that a mapping means", async () => {
   expect(await first('cities?q={"tripsFromCity":{"to":"Lima"}}')).toMatchObject({ id: 1 });
   // Of a row that one value stands for, nothing else can be found out.
   const path = "/ends ON SERVICE /trips SCHEMA /t";
-  await run(`CREATE REST VIEW ${path} AS trips.cities { id: id,
-    trips: trips.trips @UNNEST { whose: owner @ROWOWNERSHIP, n: id, secret: to_city }
-  } AUTHENTICATION NOT REQUIRED`);
+  const publish = (owner: string) =>
+    run(`CREATE OR REPLACE REST VIEW ${path} AS trips.cities { id: id,
+      trips: trips.trips @UNNEST { ${owner} n: id, secret: to_city }
+    } AUTHENTICATION NOT REQUIRED`);
   const asked = async (name: string) =>
     (await fetch(`${address}/t/ends?q={"trips":{"${name}":2}}`)).text();
-  expect(await asked("n")).toContain("Sign in first");
+  await publish("");
   expect(await asked("secret")).toContain("there is no field");
+  await publish("whose: owner @ROWOWNERSHIP,");
+  expect(await asked("n")).toContain("Sign in first");
   const [[text]] = await run("SHOW CREATE REST VIEW /ends ON SERVICE /trips SCHEMA /t");
   expect(text).toMatch(/`whose`.*@ROWOWNERSHIP,\s+`n`: `id`[^,]*\}\s+\}/);
   const { id } = (await root.run("kalo.list.services")).find(

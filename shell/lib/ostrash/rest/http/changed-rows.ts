@@ -3,12 +3,13 @@ import { quoted } from "../../../../../protocol/quoted-names";
 import { changeRows } from "../../sessions/query-rows";
 import type { WorkingSession } from "../../sessions/working-session";
 import { bound, join, ownRows, withValues } from "./filter";
-import type { MappedTable, Values } from "./mapping";
+import type { Values } from "./mapping";
 import { checkOne } from "./refusal";
 import { RowBatch } from "./row-batch";
+import type { UserTable } from "./stored-tables";
 
 interface ChangedRow {
-  table: MappedTable;
+  table: UserTable;
   key: Values;
   values: Values;
 }

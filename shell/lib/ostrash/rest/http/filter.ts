@@ -2,8 +2,9 @@ import { quoted } from "../../../../../protocol/quoted-names";
 import { isRecord } from "../../arguments";
 import { Bytes, Day } from "./exact-values";
 import { columnValue, holdsNumbers, withoutNullMarks } from "./json-text";
-import { type MappedColumn, type MappedTable, shownTable, takesUserId } from "./mapping";
+import type { MappedColumn } from "./mapping";
 import { Refusal } from "./refusal";
+import type { UserTable } from "./stored-tables";
 
 /** A condition with its values apart: what clients send never becomes part of a statement. */
 export interface Condition {
@@ -35,17 +36,8 @@ export function withValues(row: Record<string, unknown>, prefix = ""): Condition
 }
 
 /** In tables whose rows belong to users, each sees his own. */
-export function ownRows({ owner }: MappedTable, alias: string): Condition {
-  if (!owner) return always;
-  return compare("=")(ownerId(owner), `${alias}.${quoted(owner.column)}`);
-}
-
-export function ownerId(owner: NonNullable<MappedTable["owner"]>): Bytes {
-  const { userId } = owner;
-  if (userId === undefined) throw new Refusal(401, "Sign in first: rows belong to users.");
-  // To the server, each id equals the number 0.
-  if (!takesUserId(owner)) throw new Refusal(500, "The service cannot tell whose the rows are.");
-  return new Bytes(userId);
+export function ownRows({ owner }: Pick<UserTable, "owner">, alias: string): Condition {
+  return owner ? compare("=")(owner.userId, `${alias}.${quoted(owner.column)}`) : always;
 }
 
 type Operator = (value: unknown, column: string) => Condition;
@@ -89,7 +81,7 @@ const isNull = (column: string): Condition => ({ sql: `${column} IS NULL`, value
 const isNotNull = (column: string): Condition => ({ sql: `${column} IS NOT NULL`, values: [] });
 
 /** Turns a client's filter into a condition on the table with that alias. */
-export function conditionOf(filter: unknown, table: MappedTable, alias: string): Condition {
+export function conditionOf(filter: unknown, table: UserTable, alias: string): Condition {
   if (!isRecord(filter)) throw wrong("it must be a record");
   return join(
     "AND",
@@ -104,12 +96,7 @@ export function conditionOf(filter: unknown, table: MappedTable, alias: string):
   );
 }
 
-function fieldCondition(
-  name: string,
-  value: unknown,
-  table: MappedTable,
-  alias: string,
-): Condition {
+function fieldCondition(name: string, value: unknown, table: UserTable, alias: string): Condition {
   const column = table.columns.find((one) => one.name === name);
   if (column) {
     if (!column.canFilter) throw wrong(`the field "${name}" cannot be filtered`);
@@ -120,7 +107,7 @@ function fieldCondition(
     if (reference.name !== name && !isInside) continue;
     const inner = `${alias}r`;
     const wanted = isInside ? { [name]: value } : value;
-    const condition = conditionOf(wanted, shownTable(reference), inner);
+    const condition = conditionOf(wanted, reference.table, inner);
     const { schema, table: other } = reference.table;
     const links = reference.keys.map(({ from, to }) => ({
       sql: `${inner}.${quoted(to)} = ${alias}.${quoted(from)}`,
@@ -139,7 +126,7 @@ function fieldCondition(
   throw wrong(`there is no field "${name}"`);
 }
 
-function hasField({ columns, references }: MappedTable, name: string): boolean {
+function hasField({ columns, references }: UserTable, name: string): boolean {
   const isInside = references.some((one) => one.isMerged && hasField(one.table, name));
   return isInside || [...columns, ...references].some((one) => one.name === name);
 }
@@ -176,7 +163,7 @@ function columnCondition(value: unknown, sql: string, column: MappedColumn): Con
 const directions: Record<string, string> = { "1": "ASC", "-1": "DESC", ASC: "ASC", DESC: "DESC" };
 
 /** How a client wants the documents sorted. */
-export function orderOf(filter: unknown, table: MappedTable, alias: string): string[] {
+export function orderOf(filter: unknown, table: UserTable, alias: string): string[] {
   const order = isRecord(filter) ? filter.$orderby : undefined;
   if (order === undefined) return [];
   if (!isRecord(order)) throw wrong("$orderby must be a record");

@@ -1,6 +1,7 @@
 import { isRecord } from "../../arguments";
 import type { ReferenceMapping } from "../relations";
-import { somethingGone } from "./refusal";
+import { Bytes } from "./exact-values";
+import { Refusal } from "./refusal";
 
 /** A field of a document that stands for one column. */
 export interface MappedColumn {
@@ -35,8 +36,8 @@ export interface MappedTable {
   columns: MappedColumn[];
   references: MappedReference[];
   allows: Permissions;
-  /** The column that holds the id of the user to whom a row belongs, and who asks. Without a name, it is gone. */
-  owner?: MappedColumn & { userId?: string };
+  /** The column that holds the id of the user to whom a row belongs. Without a name, it is gone. */
+  owner?: MappedColumn;
   /** Columns that are read too, whatever fields show. */
   hidden?: string[];
 }
@@ -75,25 +76,28 @@ function tableOf(
   parentId: unknown,
   { schema, table }: { schema: string; table: string },
   owner: Definition,
+  onlyAround?: unknown,
 ): MappedTable {
+  // Where one value stands for a row, nothing else of it is shown, nor found by filters.
+  const onlyId = owner.reduce_to_value_of_field_id || onlyAround;
   const own = all.filter((field) => (field.parent_reference_id ?? undefined) === parentId);
   const options = isRecord(owner.options) ? owner.options : {};
   const noCheck = Boolean(options.dataMappingViewNoCheck);
-  const reducedTo = owner.reduce_to_value_of_field_id;
   const ownerId = owner.row_ownership_field_id;
   const ownerField = own.find(({ db_column: column, id }) => column && id === ownerId);
   return {
     schema,
     table,
     columns: own.flatMap((field) =>
-      !isRecord(field.object_reference) && (field.enabled || field.id === reducedTo)
+      !isRecord(field.object_reference) && (onlyId ? field.id === onlyId : field.enabled)
         ? [mappedColumn(field, noCheck)]
         : [],
     ),
     references: own.flatMap((field) => {
       const reference = field.object_reference;
       if (!isRecord(reference) || !(field.enabled || reference.unnest)) return [];
-      return [mappedReference(all, field, reference)];
+      const mapped = mappedReference(all, field, reference, onlyId);
+      return onlyId && !mapped.isMerged ? [] : [mapped];
     }),
     allows: {
       insert: Boolean(options.dataMappingViewInsert),
@@ -108,10 +112,11 @@ function mappedReference(
   all: Definition[],
   field: Definition,
   reference: Definition,
+  onlyId?: unknown,
 ): MappedReference {
   const mapping = reference.reference_mapping as unknown as ReferenceMapping;
   const place = { schema: mapping.referenced_schema, table: mapping.referenced_table };
-  const table = tableOf(all, field.represents_reference_id, place, reference);
+  const table = tableOf(all, field.represents_reference_id, place, reference, onlyId);
   const reducedTo = all.find(({ id }) => id === reference.reduce_to_value_of_field_id);
   return {
     name: String(field.name),
@@ -151,12 +156,12 @@ function sdkType({ sdk_options: options }: Definition): string | undefined {
 export const takesUserId = ({ datatype }: Pick<MappedColumn, "datatype">): boolean =>
   /^$|char|text|binary|blob/.test(datatype);
 
-/** The same tables as one user may see them: where rows belong to users, his own. */
-export function forUser(table: MappedTable, userId?: string): MappedTable {
-  // Each user would get the rows of all others.
-  if (table.owner?.column === "") throw somethingGone();
-  const references = table.references.map((one) => ({ ...one, table: forUser(one.table, userId) }));
-  return { ...table, references, ...(table.owner && { owner: { ...table.owner, userId } }) };
+/** Who asks, for the column or parameter that tells to which user something belongs. */
+export function ownerId(owner: Pick<MappedColumn, "datatype">, userId?: string): Bytes {
+  if (userId === undefined) throw new Refusal(401, "Sign in first: rows belong to users.");
+  // To the server, each id equals the number 0.
+  if (!takesUserId(owner)) throw new Refusal(500, "The service cannot tell whose the rows are.");
+  return new Bytes(userId);
 }
 
 /** What of a table can stand for one of its rows: its columns, and those of merged rows. */
@@ -164,19 +169,6 @@ export const withoutNested = (table: MappedTable): MappedTable => ({
   ...table,
   references: table.references.filter(({ isMerged }) => isMerged),
 });
-
-/** What documents show of the rows behind a reference, and filters can ask for. */
-export function shownTable({ reducedTo, table }: MappedReference): MappedTable {
-  if (reducedTo === undefined) return table;
-  return {
-    ...table,
-    columns: table.columns.filter(({ name }) => name === reducedTo),
-    references: withoutNested(table).references.map((one) => ({
-      ...one,
-      table: shownTable({ ...one, reducedTo }),
-    })),
-  };
-}
 
 /** The key of the row to which a reference leads from these columns. None where one of them is empty. */
 export function linkOf(
@@ -208,5 +200,5 @@ export const nothingMerged = ({
       .map((name) => [name, null]),
   );
 
-export const keyColumns = ({ columns }: MappedTable): MappedColumn[] =>
+export const keyColumns = ({ columns }: Pick<MappedTable, "columns">): MappedColumn[] =>
   columns.filter(({ isKey }) => isKey);

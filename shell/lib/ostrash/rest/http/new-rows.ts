@@ -1,7 +1,7 @@
 import { quoted } from "../../../../../protocol/quoted-names";
 import { queryRows } from "../../sessions/query-rows";
 import type { WorkingSession } from "../../sessions/working-session";
-import { bound, ownerId } from "./filter";
+import { bound } from "./filter";
 import { keyColumns } from "./mapping";
 import type { PlannedRow } from "./planned-row";
 import { keyRows } from "./read-documents";
@@ -39,7 +39,7 @@ export class NewRows extends RowBatch<NewRow> {
   private async complete(row: PlannedRow): Promise<string | undefined> {
     const { table } = row;
     const values = Object.assign(row.values, row.finalValues);
-    if (table.owner) values[table.owner.column] = ownerId(table.owner);
+    if (table.owner) values[table.owner.column] = table.owner.userId;
     // Rows that were moved or copied bring along what the server computes.
     for (const { isComputed, name } of table.stored) if (isComputed) delete values[name];
     // With the key that the server would give it, the row can be found.

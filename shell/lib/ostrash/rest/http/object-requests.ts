@@ -20,7 +20,13 @@ import {
 } from "./read-documents";
 import { checkOne, notFound, Refusal } from "./refusal";
 import { isTaken } from "./row-batch";
-import { currentTable, type StoredTable, storedTable } from "./stored-tables";
+import {
+  currentTable,
+  forUser,
+  type StoredTable,
+  storedTable,
+  type UserTable,
+} from "./stored-tables";
 import { DocumentWriter } from "./write-documents";
 
 /** A request for the documents of a table or view. */
@@ -33,25 +39,30 @@ export interface ObjectRequest {
   key?: string;
   query: URLSearchParams;
   body: unknown;
+  userId?: string;
   /** The header of a change that is meant for one version alone. */
   ifMatch?: string;
   withLinks: boolean;
 }
 
+type UserRequest = ObjectRequest & { object: { table: UserTable } };
 type WritingRequest = ObjectRequest & { object: { table: StoredTable } };
 
 /** Answers the text that goes out, digit for digit. */
 export async function answerObject(session: WorkingSession, asked: ObjectRequest): Promise<Answer> {
-  const { key, method, object } = asked;
   // Before any transaction, which is to see all that others have written until it holds its rows.
-  const current = await currentTable(session, object.table);
-  const request = { ...asked, object: { ...object, table: current } };
+  const table = forUser(await currentTable(session, asked.object.table), asked.userId);
+  return answer(session, { ...asked, object: { ...asked.object, table } });
+}
+
+async function answer(session: WorkingSession, request: UserRequest): Promise<Answer> {
+  const { key, method, object } = request;
   if (method === "GET") {
     const read = () => (key === undefined ? find(session, request) : get(session, request));
     // Rows of other tables are read after those that they belong to: both must be of one state.
-    return current.references.length > 0 ? inTransaction(session, read) : read();
+    return object.table.references.length > 0 ? inTransaction(session, read) : read();
   }
-  const table = await storedTable(session, current);
+  const table = await storedTable(session, object.table);
   const writing = { ...request, object: { ...object, table } };
   if (method === "POST" && key === undefined)
     return inTransaction(session, () => create(session, writing));
@@ -80,14 +91,14 @@ function hasField({ columns, references }: MappedTable, [name, ...below]: string
   });
 }
 
-async function get(session: WorkingSession, request: ObjectRequest): Promise<Answer> {
+async function get(session: WorkingSession, request: UserRequest): Promise<Answer> {
   const { object } = request;
   const found = await readOne(session, request, keyOf(request));
   if (object.row.crud_operation_format === "MEDIA") return mediaOf(object, found.fields);
   return writeJson(shown(found, request, chosenFields(request)));
 }
 
-async function find(session: WorkingSession, request: ObjectRequest): Promise<string> {
+async function find(session: WorkingSession, request: UserRequest): Promise<string> {
   const { object, query, url, withLinks } = request;
   const { itemsPerPage, table } = object;
   const filter = filterOf(query);
@@ -169,7 +180,8 @@ async function remove(session: WorkingSession, request: WritingRequest): Promise
   const place = quoted(table.schema, table.table);
   // Whoever alters the table waits from here on. By another type of a column, a filter means other rows.
   await queryRows(session, `SELECT 1 FROM ${place} LIMIT 0 FOR UPDATE`);
-  const wanted = conditionOf(filterOf(query), await currentTable(session, table), "t");
+  const current = forUser(await currentTable(session, table), request.userId);
+  const wanted = conditionOf(filterOf(query), current, "t");
   if (!isLimiting(wanted)) throw new Refusal(400, "Deleting needs a filter.");
   const { sql, values } = join("AND", [wanted, ownRows(table, "t")]);
   const keys = keyColumns(table).map(({ column }) => column);
@@ -193,7 +205,7 @@ function checkVersion(held: FoundDocument, { ifMatch = "*" }: ObjectRequest, kno
 
 async function readOne(
   session: WorkingSession,
-  request: ObjectRequest,
+  request: UserRequest,
   key: Record<string, unknown>,
   forUpdate = false,
 ): Promise<FoundDocument> {

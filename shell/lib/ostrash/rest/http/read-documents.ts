@@ -14,6 +14,7 @@ import {
   nothingMerged,
   type Values,
 } from "./mapping";
+import type { UserTable } from "./stored-tables";
 
 export interface Page {
   condition: Condition;
@@ -57,7 +58,7 @@ export async function keyRows(
 /** Reads documents with one query for each level, however many rows there are. */
 export async function readDocuments(
   session: WorkingSession,
-  table: MappedTable,
+  table: UserTable,
   { condition, forUpdate, limit, offset = 0, order = [] }: Page,
 ): Promise<FoundDocument[]> {
   const { sql, values } = join("AND", [condition, ownRows(table, "t")]);
@@ -73,8 +74,11 @@ export async function readDocuments(
   return documentsOf(session, table, rows);
 }
 
-const keyOrder = (table: MappedTable) =>
-  keyColumns(table).map(({ column }) => `t.${quoted(column)}`);
+/** Mappings can show a part of the key, or another one. */
+function keyOrder(table: UserTable): string[] {
+  const shown = keyColumns(table).map(({ column }) => column);
+  return [...new Set([...shown, ...table.primaryKey])].map((name) => `t.${quoted(name)}`);
+}
 
 /** By their place: columns can have any name, also one that stands for something else in a query. */
 const selection = (table: MappedTable, more: string[] = []): string =>
@@ -92,7 +96,7 @@ function columnsRead({ columns, hidden = [], references }: MappedTable, more: st
 
 async function documentsOf(
   session: WorkingSession,
-  table: MappedTable,
+  table: UserTable,
   rows: QueriedRow[],
   more?: string[],
 ): Promise<FoundDocument[]> {
@@ -130,7 +134,7 @@ const textsPerQuery = 50;
 /** The rows with each of these keys, which can consist of different columns. */
 export async function documentsAt(
   session: WorkingSession,
-  table: MappedTable,
+  table: UserTable,
   keys: Array<Values | undefined>,
 ): Promise<FoundDocument[][]> {
   const found = new Map<string, FoundDocument[]>();
@@ -154,7 +158,7 @@ const isText = (value: unknown) => typeof value !== "number" && !(value instance
 /** Notes the rows by the texts of the keys that they have. */
 async function findDocuments(
   session: WorkingSession,
-  table: MappedTable,
+  table: UserTable,
   keys: Values[],
   areTexts: boolean,
   found: Map<string, FoundDocument[]>,

@@ -10,9 +10,9 @@ import type { WorkingSession } from "../../sessions/working-session";
 import { storedRoutine } from "../offered";
 import type { ServedRoutine } from "./catalog";
 import { errorForClients } from "./error-for-clients";
-import { bound, type Condition, ownerId } from "./filter";
+import { bound, type Condition } from "./filter";
 import { columnValue, documentValue } from "./json-text";
-import type { MappedColumn } from "./mapping";
+import { type MappedColumn, ownerId } from "./mapping";
 import { Refusal, somethingGone } from "./refusal";
 
 /** A published routine with its parameters and types as they are now: since then, it can have been made anew. */
@@ -83,7 +83,7 @@ function givenTo(
   if (unknown !== undefined) throw new Refusal(400, `There is no parameter "${unknown}".`);
   const valueFor = (one: StoredParameter): unknown => {
     if (!one.isIn) return null;
-    if (owner && isFor(owner)(one)) return ownerId({ ...owner, userId });
+    if (owner && isFor(owner)(one)) return ownerId(owner, userId);
     const shown = parameters.find(isFor(one));
     if (shown) {
       return columnValue(Object.hasOwn(sent, shown.name) ? sent[shown.name] : null, one.datatype);

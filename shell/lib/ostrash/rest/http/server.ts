@@ -24,7 +24,6 @@ import {
   type ServiceStart,
 } from "./lending";
 import { Logins } from "./logins";
-import { forUser } from "./mapping";
 import { answerObject } from "./object-requests";
 import { answerHeaders, checkHost, checkOrigin } from "./origins";
 import { longestAt, placeOf, schemaAt, serviceAt } from "./places";
@@ -207,7 +206,8 @@ class RestServer {
     if (!table) throw notFound();
     const asked = {
       method,
-      object: { ...object, table: forUser(table, user?.id) },
+      object: { ...object, table },
+      userId: user?.id,
       url: `http://localhost:${this.port}${service.path}${object.path}`,
       key: rest,
       query,

@@ -4,20 +4,34 @@ import { findNamed, tableKey } from "../../engines/ostra/types/names";
 import { type QueriedRow, queryRows } from "../../sessions/query-rows";
 import type { WorkingSession } from "../../sessions/working-session";
 import { keyText } from "./document-fields";
+import type { Bytes } from "./exact-values";
 import { holdsNumbers, withoutZeros } from "./json-text";
-import { keyColumns, type MappedColumn, type MappedReference, type MappedTable } from "./mapping";
+import {
+  keyColumns,
+  type MappedColumn,
+  type MappedReference,
+  type MappedTable,
+  ownerId,
+} from "./mapping";
+import { somethingGone } from "./refusal";
 
 /** A mapped table with its columns as they are now: since it was published, they can have got other types. */
 export interface CurrentTable extends MappedTable {
   references: Array<MappedReference & { table: CurrentTable }>;
   stored: StoredColumn[];
+  /** The columns that tell its rows from each other, whatever of them fields show. */
+  primaryKey: string[];
+}
+
+/** The same as one user may see it. */
+export interface UserTable extends CurrentTable {
+  references: Array<MappedReference & { table: UserTable }>;
+  owner?: MappedColumn & { userId: Bytes };
 }
 
 /** The same with what writing its rows depends on. */
-export interface StoredTable extends CurrentTable {
+export interface StoredTable extends UserTable {
   references: StoredReference[];
-  /** The columns that tell its rows from each other, whatever of them fields show. */
-  primaryKey: string[];
 }
 
 export interface StoredReference extends MappedReference {
@@ -65,20 +79,46 @@ export async function currentTable(
     const columns = table.columns.map(asStored);
     const owner = table.owner && asStored(table.owner);
     const references = table.references.map((one) => ({ ...one, table: current(one.table) }));
-    return { ...table, columns, references, stored, owner };
+    const primary = stored.filter(({ isPrimary }) => isPrimary).map(({ name }) => name);
+    // A view has none but what its mapping says.
+    const mapped = keyColumns(table).map(({ column }) => column);
+    const primaryKey = primary.length > 0 ? primary : mapped;
+    return { ...table, columns, references, stored, primaryKey, owner };
   };
   return current(mapping);
 }
 
-const allTables = (table: MappedTable): MappedTable[] => [
+/**
+ * Where rows belong to users, each sees his own. Without a user or a column that is needed, all is refused: answers
+ * must not tell whether there are rows behind those that are shown.
+ */
+export function forUser(table: CurrentTable, userId?: string, linked: string[] = []): UserTable {
+  const { columns, owner, references, stored } = table;
+  const links = references.flatMap(({ keys }) => keys.map(({ from }) => from));
+  const needed = [...columns, ...(owner ? [owner] : [])].map(({ column }) => column);
+  if (![...needed, ...links, ...linked].every((name) => findNamed(stored, name))) {
+    throw somethingGone();
+  }
+  return {
+    ...table,
+    owner: owner && { ...owner, userId: ownerId(owner, userId) },
+    references: references.map((one) => {
+      const keys = one.keys.map(({ to }) => to);
+      return { ...one, table: forUser(one.table, userId, keys) };
+    }),
+  };
+}
+
+/** With those of the rows within its documents. */
+export const allTables = <Table extends MappedTable>(table: Table): Table[] => [
   table,
-  ...table.references.flatMap((one) => allTables(one.table)),
+  ...table.references.flatMap((one) => allTables(one.table as Table)),
 ];
 
 /** Asks the server how the rows of these tables name each other. */
 export async function storedTable(
   session: WorkingSession,
-  current: CurrentTable,
+  current: UserTable,
 ): Promise<StoredTable> {
   const answers = new Map<string, Promise<QueriedRow[]>>();
   const ask = (sql: string, values: string[]) => {
@@ -110,7 +150,7 @@ export async function storedTable(
     const shared = own.filter((name) => names.indexOf(name) < names.lastIndexOf(name));
     return shared.length < own.length ? shared : [];
   };
-  const read = async (table: CurrentTable, named: string[]): Promise<StoredTable> => {
+  const read = async (table: UserTable, named: string[]): Promise<StoredTable> => {
     const references: StoredReference[] = [];
     for (const reference of table.references) {
       const { isList, isUnique, keys } = reference;
@@ -119,10 +159,8 @@ export async function storedTable(
       const shared = isBelow ? [] : await sharedColumns(table, reference);
       references.push({ ...reference, isBelow, shared, table: other });
     }
-    const primary = table.stored.filter(({ isPrimary }) => isPrimary).map(({ name }) => name);
-    // A view has none but what its mapping says, or what its rows are named by.
-    const mapped = keyColumns(table).map(({ column }) => column);
-    const primaryKey = [primary, mapped, named].find((names) => names.length > 0) ?? [];
+    // Rows of a view can be known by what names them alone.
+    const primaryKey = table.primaryKey.length > 0 ? table.primaryKey : named;
     const hidden = [...primaryKey, ...named];
     return { ...table, references, hidden, primaryKey };
   };
