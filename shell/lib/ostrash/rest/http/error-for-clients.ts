@@ -12,12 +12,14 @@ const signalled = 1644;
 export function errorForClients(
   error: unknown,
   columns: ReadonlyArray<Pick<MappedColumn, "name" | "column">>,
-  sent: Record<string, unknown>,
+  sent: unknown,
 ): unknown {
   if (!(error instanceof EngineError) || error.code === signalled) return error;
-  const values = Object.values(sent).map(String);
+  const values = valuesIn(sent);
   let isKnown = true;
-  const message = error.message.replaceAll(/(['`"])(.*?)\1/gs, (whole, _, text: string) => {
+  // Behind a constraint stands which other tables hold to it.
+  const [problem] = error.message.split(" (`");
+  const message = problem.replaceAll(/(['`"])(.*?)\1/gs, (whole, _, text: string) => {
     const column = columns.find((one) => sameName(one.column, text));
     if (column) return `'${column.name}'`;
     // Long ones are cut.
@@ -27,3 +29,8 @@ export function errorForClients(
   const told = isKnown ? message : "The database has refused this request.";
   return new EngineError(told, error.code, { cause: error });
 }
+
+const valuesIn = (sent: unknown): string[] =>
+  typeof sent === "object" && sent !== null
+    ? Object.values(sent).flatMap(valuesIn)
+    : [String(sent)];

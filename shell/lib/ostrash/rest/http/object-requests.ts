@@ -6,6 +6,7 @@ import type { WorkingSession } from "../../sessions/working-session";
 import type { Answer } from "./answers";
 import type { ServedObject } from "./catalog";
 import { keyText } from "./document-fields";
+import { errorForClients } from "./error-for-clients";
 import { conditionOf, isLimiting, join, orderOf, ownRows, withValues } from "./filter";
 import { columnValue, isBoolean, isNumeric, parseExactly, refuseRounded } from "./json-text";
 import { keyColumns, type MappedTable } from "./mapping";
@@ -21,6 +22,7 @@ import {
 import { checkOne, notFound, Refusal } from "./refusal";
 import { isTaken } from "./row-batch";
 import {
+  allTables,
   currentTable,
   forUser,
   type StoredTable,
@@ -52,7 +54,22 @@ type WritingRequest = ObjectRequest & { object: { table: StoredTable } };
 export async function answerObject(session: WorkingSession, asked: ObjectRequest): Promise<Answer> {
   // Before any transaction, which is to see all that others have written until it holds its rows.
   const table = forUser(await currentTable(session, asked.object.table), asked.userId);
-  return answer(session, { ...asked, object: { ...asked.object, table } });
+  try {
+    return await answer(session, { ...asked, object: { ...asked.object, table } });
+  } catch (error) {
+    throw errorForClients(error, columnsInErrors(table), asked.body);
+  }
+}
+
+/** Also as the server names the keys that they are: the one of a hidden column could tell its values. */
+function columnsInErrors(table: UserTable) {
+  return allTables(table).flatMap(({ columns, primaryKey, stored, table: owner }) => {
+    const has = (name: string) => columns.some(({ column }) => column === name);
+    const keys = stored.flatMap(({ isUnique, name }) => (isUnique && has(name) ? [name] : []));
+    if (primaryKey.every(has)) keys.push("PRIMARY");
+    const named = keys.map((key) => ({ name: `${owner}.${key}`, column: `${owner}.${key}` }));
+    return [...columns, ...named];
+  });
 }
 
 async function answer(session: WorkingSession, request: UserRequest): Promise<Answer> {

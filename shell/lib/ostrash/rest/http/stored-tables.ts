@@ -96,9 +96,8 @@ export function forUser(table: CurrentTable, userId?: string, linked: string[] =
   const { columns, owner, references, stored } = table;
   const links = references.flatMap(({ keys }) => keys.map(({ from }) => from));
   const needed = [...columns, ...(owner ? [owner] : [])].map(({ column }) => column);
-  if (![...needed, ...links, ...linked].every((name) => findNamed(stored, name))) {
-    throw somethingGone();
-  }
+  const gone = [...needed, ...links, ...linked].find((name) => !findNamed(stored, name));
+  if (gone !== undefined) throw somethingGone(`Unknown column '${table.table}.${gone}'`);
   return {
     ...table,
     owner: owner && { ...owner, userId: ownerId(owner, userId) },
