@@ -251,19 +251,17 @@ export abstract class EditorDocument implements OpenDocument {
     this.contexts.sqlMode = work.sqlMode;
   }
 
-  /** Whoever has agreed to change other rows than he sees is asked no more: some are written to each second. */
-  private async commitChanges(set: ResultSet, isAgreed = false): Promise<CommitResult | undefined> {
+  private async commitChanges(
+    set: ResultSet,
+    agreed: { rows?: true; transaction?: true } = {},
+  ): Promise<CommitResult | undefined> {
     const { connection, work } = this.place.page;
-    const { isUncommitted } = work;
-    if (isUncommitted && !isAgreed) {
-      const news = "Your open transaction would be committed together with these changes.";
-      if (!(await this.mayApply(news, "Apply them now?"))) return undefined;
-    }
     const apply = async (signal: AbortSignal) => {
-      // A script that was still running can have changed something, of which nobody was asked.
-      if (work.isUncommitted && !isUncommitted) return "ask";
+      // Before its turn, it could be one in which other changes are applied.
+      if (work.isUncommitted && !agreed.transaction) return "ask";
       const { backend } = connection;
-      const edited = { ...set, editing: set.applying, isAgreed };
+      // Some rows are written to each second: whoever wants to change them is asked no more.
+      const edited = { ...set, editing: set.applying, isAgreed: agreed.rows };
       return stoppable(backend, signal, () => applyEdits(connection, edited));
     };
     const result = await this.runner
@@ -273,12 +271,15 @@ export abstract class EditorDocument implements OpenDocument {
       });
     // Whoever has closed it wants to hear no more of its changes.
     if (!result || this.hasEnded) return undefined;
-    if (result === "ask") return this.commitChanges(set);
+    if (result === "ask") {
+      const news = "Your open transaction would be committed together with these changes.";
+      if (!(await this.mayApply(set, news, "Apply them now?"))) return undefined;
+      return this.commitChanges(set, { ...agreed, transaction: true });
+    }
     if (result.otherRows !== undefined) {
-      await typingOver(set);
       const news = `A row that you have changed is by now: ${result.otherRows}.`;
-      if (!(await this.mayApply(news, "Apply your changes there?"))) return undefined;
-      return this.commitChanges(set, true);
+      if (!(await this.mayApply(set, news, "Apply your changes there?"))) return undefined;
+      return this.commitChanges(set, { ...agreed, rows: true });
     }
     if (result.refusal) {
       // The result tells of them, and can lie behind another one.
@@ -289,7 +290,8 @@ export abstract class EditorDocument implements OpenDocument {
   }
 
   /** Over another page, it would look like a question about that one: the changes stay then, and he is told why. */
-  private async mayApply(news: string, question: string): Promise<boolean> {
+  private async mayApply(set: ResultSet, news: string, question: string): Promise<boolean> {
+    await typingOver(set);
     if (!this.place.page.isShown(this)) throw new Error(news);
     return (await ui.confirm(`${news} ${question}`, "Apply", "Cancel")) === "Apply";
   }

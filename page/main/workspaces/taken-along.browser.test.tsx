@@ -213,6 +213,31 @@ it("asks nothing about changes while another page is shown, and tells there whos
   free();
 });
 
+it("asks before it commits an open transaction of the user, and only then", async () => {
+  const { script, work } = await openScript(
+    "SELECT id, name FROM products WHERE id < 3; SELECT id, name FROM products WHERE id > 3",
+  );
+  await script.runner.run(script.contexts.last);
+  const { sets } = script.contexts.last.presentation;
+  const commit = (set: ResultSet) => commitEdits(set, script.resultHandlers);
+  const confirm = vi.spyOn(ui, "confirm").mockClear().mockResolvedValueOnce("Cancel");
+  for (const set of sets) await type(set, 0, "name", `Mine ${sets.indexOf(set)}`);
+  let second: Promise<boolean> | undefined;
+  // The first changes are in a transaction of their own.
+  const end = work.subscribe(() => {
+    if (work.isUncommitted) second ??= commit(sets[1]);
+  });
+  expect([await commit(sets[0]), await second]).toEqual([true, true]);
+  end();
+  expect(confirm).not.toHaveBeenCalled();
+
+  await connection.backend.execute("BEGIN");
+  await type(sets[0], 0, "name", "Again");
+  expect([await commit(sets[0]), work.isUncommitted]).toEqual([false, true]);
+  confirm.mockResolvedValueOnce("Apply");
+  expect([await commit(sets[0]), work.isUncommitted]).toEqual([true, false]);
+});
+
 it("shows the result whose changes cannot be applied", async () => {
   const { script } = await openScript("SELECT id, name FROM products LIMIT 2; SELECT 1");
   const { presentation } = script.contexts.last;
