@@ -290,7 +290,8 @@ export class ResultView extends Component<ResultViewProperties> {
   }
 }
 
-const nowhere = "Nothing was typed, since no cell is selected: press an arrow key or click one.";
+const nowhere =
+  "Nothing was typed, since no cell is selected: press an arrow key or click one, or add a row.";
 
 const gridOptions = {
   renderHorizontal: "virtual",
