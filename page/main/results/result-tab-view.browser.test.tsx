@@ -787,6 +787,15 @@ it("leaves a row where it is when its new key is that of another one, and when t
   expect(texts()).toEqual(asBefore);
 });
 
+it("shows what the table has made of a row, also when that is not read again", async () => {
+  onCommitChanges.mockResolvedValueOnce({
+    affectedRows: 1,
+    taken: new Map([["2", { name: "TWO" }]]),
+  });
+  await type("row 2", "two{Enter}{Control>}{Enter}{/Control}");
+  await expect.element(cell("TWO")).toBeVisible();
+});
+
 it("leaves new rows last when they are applied, until the user sorts again", async () => {
   await page.getByRole("columnheader", { name: "name" }).click();
   for (const name of ["row 2b", "row 4b", "row 3b"]) {

@@ -46,7 +46,8 @@ export class DrawnRows {
       this.formatRow(row);
       for (const cell of row.getCells()) {
         const isEdited = cell.getElement().querySelector(".cellEditorHost");
-        if (!isEdited) cell.getElement().replaceChildren(this.formatCell(cell));
+        // The table can have made something else of it.
+        if (!isEdited) cell.setValue(data[cell.getField()] as never);
       }
     }
   }
