@@ -66,10 +66,9 @@ async function applyAll(
   let affectedRows = 0;
   let running = 0;
   try {
-    const [first] = statements;
+    const first = statements.find(({ place }) => place);
     // From its first change on, nobody else writes to a file. Who has read already would not wait for others.
-    if (dialect.dbType === DBType.Sqlite && first?.place)
-      await backend.execute(`${first.sql} AND 0`);
+    if (dialect.dbType === DBType.Sqlite && first) await backend.execute(`${first.sql} AND 0`);
     const { isRowMissing, otherRows } = set.isAgreed ? {} : await findOthers(edits);
     if (otherRows !== undefined) {
       await undo(backend, isInTransaction, undefined);
