@@ -91,6 +91,16 @@ it("leaves out what is new in a table of which one value is shown", async () => 
   expect(newColumns(reopened.values.kaloObjects)).toEqual([]);
 });
 
+it("keeps left out what was left out of a merged table that is nested again", async () => {
+  const model = await open();
+  const city = named(model.values.currentTreeItems, "cities");
+  await model.toggleUnnest(city);
+  await model.toggleEnabled(named(city.children, "name2"));
+  await model.toggleUnnest(city);
+  const ticked = city.children?.filter((one) => isField(one) && one.field.enabled);
+  expect(names(ticked)).toEqual(["id"]);
+});
+
 it("knows what a routine gives back since it was published", () => {
   const field = (name: string, io = {}) => ({ name, enabled: true, dbColumn: { name, ...io } });
   const parameters = [

@@ -57,8 +57,6 @@ export function nestBack(values: KaloObjectFieldEditorValues, reference: KaloFie
       list.splice(place, 1);
       row.field.name = row.unnested.originalFieldName;
       row.unnested = row.unnested.before;
-      // A table whose fields were never asked for would become an empty object.
-      if (row.parent === reference && !row.field.objectReference) row.field.enabled = true;
     }
   }
   reference.expanded = true;
