@@ -101,6 +101,22 @@ it("keeps left out what was left out of a merged table that is nested again", as
   expect(names(ticked)).toEqual(["id"]);
 });
 
+it("tells a table that was only looked into from one that was ticked", async () => {
+  const model = await open();
+  const city = named(model.values.currentTreeItems, "cities");
+  const ticked = () => {
+    updateKaloObjectFields(model.values);
+    return newColumns(model.values.kaloObjects);
+  };
+  await model.expand(city);
+  model.collapse(city);
+  expect(ticked()).toEqual(["id", "name"]);
+  await model.expand(city);
+  await model.toggleEnabled(city);
+  await model.toggleEnabled(city);
+  expect(ticked()).toEqual([]);
+});
+
 it("knows what a routine gives back since it was published", () => {
   const field = (name: string, io = {}) => ({ name, enabled: true, dbColumn: { name, ...io } });
   const parameters = [

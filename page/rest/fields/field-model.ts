@@ -120,6 +120,7 @@ export class FieldModel {
     }
     item.expanded = true;
     if (item.expandedOnce && isLoaded(item)) return;
+    field.isOnlyOpened ||= !field.enabled;
     field.enabled = true;
     item.expandedOnce = true;
     await this.loadBelow(item);
@@ -141,12 +142,13 @@ export class FieldModel {
       }
     }
     if (reference && !reference.reduceToValueOfFieldId && !item.expanded) {
+      field.enabled = true;
       await this.expand(item);
       return;
     }
     field.enabled = !field.enabled;
     if (reference && !field.enabled) {
-      item.expanded = item.expandedOnce = false;
+      item.expanded = item.expandedOnce = field.isOnlyOpened = false;
       item.children = [newLoadingPlaceholderNode(item)];
     }
     this.listeners.changed();

@@ -21,6 +21,8 @@ export type KaloObjectOptions = Partial<
 export interface EditedField extends KaloObjectField {
   /** As it was stored; its members win when the field is written back. */
   storedDbColumn?: KaloDbColumn;
+  /** Ticked with the first look into its table. */
+  isOnlyOpened?: boolean;
 }
 
 export interface EditedObject extends Omit<KaloObject, "fields"> {

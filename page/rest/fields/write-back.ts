@@ -33,13 +33,14 @@ export const editedObjects = ({ kaloObjects }: KaloObjectFieldEditorValues): Kal
   kaloObjects.map(({ storedFields: _, ...object }) => object);
 
 /**
- * Columns that have come to tables since they were published, and what routines give back since then. They are
- * ticked, though nobody has chosen them.
+ * Columns that have come to tables since they were published, what routines give back since then, and tables that
+ * somebody has only looked into. They are ticked, though nobody has chosen them.
  */
 export function newColumns(objects: EditedObject[] = []): string[] {
   return objects.flatMap(({ fields = [] }) => {
     const known = fields.filter(({ storedDbColumn }) => storedDbColumn);
     const levels = new Set(known.map(({ parentReferenceId }) => parentReferenceId));
+    for (const one of fields) if (one.isOnlyOpened) levels.add(one.representsReferenceId);
     return fields
       .filter((one) => one.enabled && !one.objectReference && !one.storedDbColumn)
       .filter(({ dbColumn, parentReferenceId }) => {
