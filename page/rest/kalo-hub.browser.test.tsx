@@ -336,7 +336,7 @@ it("opens no door again that was closed before the form was accepted, or since i
   await again;
 });
 
-it("stores no mapping of which it cannot read the table", async () => {
+it("stores no mapping of which it cannot read the table, until its new name is typed", async () => {
   const { backend } = connection;
   const hub = await showHub();
   for (const sql of [
@@ -345,7 +345,7 @@ it("stores no mapping of which it cannot read the table", async () => {
     "CREATE REST SCHEMA /s ON /lost FROM shop",
     "CREATE TABLE shop.lost (id INT PRIMARY KEY)",
     "CREATE REST VIEW /lost ON SERVICE /lost SCHEMA /s AS shop.lost",
-    "DROP TABLE shop.lost",
+    "RENAME TABLE shop.lost TO shop.found",
   ]) {
     await backend.execute(sql);
   }
@@ -358,7 +358,11 @@ it("stores no mapping of which it cannot read the table", async () => {
   await expect.poll(() => failures.splice(0).join()).toMatch("There is no table shop.lost.");
   await ok.click();
   await expect.element(page.getByText("The fields could not be loaded.")).toBeVisible();
-  await page.getByRole("button", { name: "Cancel" }).click();
+  await userEvent.fill(page.getByRole("textbox", { name: "DB Object" }), "found");
+  await userEvent.tab();
+  await expect.element(page.getByRole("checkbox", { name: "id" })).toBeChecked();
+  await ok.click();
   await stored;
-  expect(await backend.kalo.getDbObjectCreateStatement(dbObject.id)).toContain("`id`: `id`");
+  const statement = await backend.kalo.getDbObjectCreateStatement(dbObject.id);
+  expect(statement).toMatch(/shop\.found .*`id`: `id`/s);
 });

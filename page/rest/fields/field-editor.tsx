@@ -123,6 +123,8 @@ export class KaloObjectFieldEditor extends ValueEditCustom<
           aria-label="DB Object"
           value={dbObject.name}
           onChange={this.dbObjectNameChanged}
+          // A table that could not be read may have another name by now.
+          onBlur={() => void this.model.start()}
         />
         {!isTableLike(dbObject) && (
           <Dropdown
