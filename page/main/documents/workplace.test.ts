@@ -263,6 +263,16 @@ it("keeps what must not be left on the screen", async () => {
   expect(workplace.tab).toBe(page.tabs[0]);
 });
 
+it("closes nothing under the hands of a user who has gone elsewhere while his changes were applied", async () => {
+  const page = await openPage({}, {});
+  const [first, second] = page.tabs;
+  first.document.mayLeave = async (isClosing) => !isClosing || workplace.showTab(second);
+  for (const close of [() => workplace.close([first]), () => workplace.mayCloseWindow()]) {
+    await workplace.showTab(first);
+    expect([await close(), workplace.tab, page.tabs.length]).toEqual([false, second, 2]);
+  }
+});
+
 it("runs what comes from elsewhere in the first notebook while another kind is on the screen", async () => {
   const page = await openPage({});
   const notebook: DocumentRequest = { type: EntityType.Notebook };

@@ -288,11 +288,11 @@ export class Workplace implements OpenTabs {
   }
 
   /** Asks about what would go with the view on the screen: what is typed into a grid, for one. */
-  async mayLeave(wish?: Wish): Promise<boolean> {
+  async mayLeave(wish?: Wish, isClosing?: true): Promise<boolean> {
     if (wish && !wish.isAwaited) return true;
     const { tab } = this;
-    if ((await tab?.document.mayLeave?.()) === false) return false;
-    // Changes can take long to apply. Who has gone elsewhere meanwhile is not taken away from there.
+    if ((await tab?.document.mayLeave?.(isClosing)) === false) return false;
+    // Changes can take long to apply. Who has gone elsewhere meanwhile is not taken away from there, and nothing closes.
     return wish !== undefined || tab === this.tab;
   }
 
@@ -371,8 +371,7 @@ export class Workplace implements OpenTabs {
 
   private async mayLose(closing: Closing, what: Leaving): Promise<boolean> {
     const { shownId, tab } = this;
-    if (tab && closing.tabs.includes(tab) && (await tab.document.mayLeave?.(true)) === false)
-      return false;
+    if (tab && closing.tabs.includes(tab) && !(await this.mayLeave(undefined, true))) return false;
     // Whoever saves a text and closes it at once loses nothing.
     if (lossesOf(closing).texts > 0)
       await this.progress.during("Saving…", textsAreWritten, this.workspace.id);
