@@ -38,7 +38,9 @@ export async function commitEdits(set: ResultSet, handlers: EditHandlers): Promi
   const until = lastCommit.signal;
   const fail = (reason: string) => {
     const text = `The changes could not be applied: ${reason}`;
-    void ui.showErrorMessage(named(text, set, handlers), { until });
+    // The next commit can be one of another page, where he is by now.
+    const isHere = handlers.leftPage?.() === undefined;
+    void ui.showErrorMessage(named(text, set, handlers), { until: isHere ? until : undefined });
   };
   set.applying = editing;
   set.changed();

@@ -193,6 +193,8 @@ it("asks nothing about changes while another page is shown, and tells there whos
   const inform = vi.spyOn(ui, "showInformationMessage").mockClear();
   expect(await commitEdits(set, script.resultHandlers)).toBe(true);
   expect(inform.mock.lastCall?.[0]).toBe("Changes committed successfully.");
+  // There it is still to be read: the user may have applied something of that page.
+  expect(fail.mock.lastCall?.[1]?.until?.aborted).not.toBe(true);
 
   place.page.isShown = () => false;
   await type(set, 0, "name", "Again");
