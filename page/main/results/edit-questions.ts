@@ -164,7 +164,9 @@ export async function whileGoing<Result>(
 }
 
 /** Asked when the user begins to change something. If he cannot, he is told why. */
-export function mayEdit({ isGoing, updatable }: ResultSet): boolean {
+export function mayEdit({ isFromFile, isGoing, origin, updatable }: ResultSet): boolean {
+  if (isFromFile && origin.repeatable)
+    tellTyping("These rows are as they were saved. Refresh them before you change anything.");
   return !(isGoing && updatable) || refuse();
 }
 

@@ -1,6 +1,7 @@
 import { expect, it, vi } from "vitest";
-import { DBType, MessageType } from "../../../base";
+import { DBType, MessageType, ui } from "../../../base";
 import type { RowRecord } from "../../../controls";
+import { mayEdit } from "../../results/edit-questions";
 import type { ResultSet } from "../../results/result-set";
 import { documentPlace } from "../testing/document-place";
 import { openConnection } from "../testing/open-connection";
@@ -55,6 +56,9 @@ it("shows a notebook as it was saved, without running anything", async () => {
   expect([...second.contexts][0].presentation.showIndexes).toBe(true);
   expect(second.status.isDirty).toBe(false);
   expect(asked).not.toHaveBeenCalled();
+  const told = vi.spyOn(ui, "showInformationMessage").mockResolvedValue(undefined);
+  mayEdit([...second.contexts][0].presentation.data.sets[0]);
+  expect(told.mock.lastCall?.[0]).toContain("Refresh them");
   // While rows still come, those that are there look like all.
   const [set] = sql.presentation.data.sets;
   set.executionInfo = undefined;
