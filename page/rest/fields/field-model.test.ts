@@ -115,6 +115,10 @@ it("tells a table that was only looked into from one that was ticked", async () 
   await model.toggleEnabled(city);
   await model.toggleEnabled(city);
   expect(ticked()).toEqual([]);
+  await model.toggleEnabled(city);
+  await model.toggleUnnest(city);
+  await model.toggleUnnest(city);
+  expect(ticked()).toEqual(["id", "name"]);
 });
 
 it("knows what a routine gives back since it was published", () => {

@@ -60,6 +60,7 @@ export function nestBack(values: KaloObjectFieldEditorValues, reference: KaloFie
     }
   }
   reference.expanded = true;
+  field.isOnlyOpened ||= !field.enabled;
   field.enabled = true;
   if (field.objectReference) field.objectReference.unnest = false;
 }

@@ -21,7 +21,7 @@ export type KaloObjectOptions = Partial<
 export interface EditedField extends KaloObjectField {
   /** As it was stored; its members win when the field is written back. */
   storedDbColumn?: KaloDbColumn;
-  /** Ticked with the first look into its table. */
+  /** Ticked by the form, to show what its table holds, and not by the user. */
   isOnlyOpened?: boolean;
 }
 
