@@ -4,10 +4,8 @@ import type { WorkingSession } from "../../sessions/working-session";
 import { procedureOf } from "../grants";
 import type { MetadataRow } from "../metadata/metadata";
 import { isAllowed, type Operation, operationOf } from "../privileges";
-import { refusalOf } from "./answers";
 import type { Catalog, ServedObject, ServedService } from "./catalog";
-import { errorForClients } from "./error-for-clients";
-import { Refusal } from "./refusal";
+import { Refusal, refusalOf } from "./refusal";
 
 /** Refuses what none of the user's roles allows at a place. */
 export function checkRoles(
@@ -54,7 +52,7 @@ export async function checkByProcedure(
     await queryRows(session, sql, [userId ?? null, schema.name, row.name, operation]);
   } catch (error) {
     const parameters = "(user, schema, object, operation, OUT allowed)";
-    const { message } = refusalOf(errorForClients(error, [], {}));
+    const { message } = refusalOf(error);
     const reason = (error as Error).message;
     throw new Refusal(403, `${refused} takes ${parameters}. ${message}`, reason);
   }

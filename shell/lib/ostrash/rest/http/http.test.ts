@@ -426,8 +426,8 @@ it("writes many rows below a document as if each came alone", async () => {
   const add = async (path: string, steps: object[]) =>
     (await send("POST", `/shop/${path}`, JSON.stringify({ steps })))[1];
   for (const [steps, problem] of [
-    [[{ n: 1 }, { n: 2 }, { n: 3, t: "long" }], "Data too long for column 't' at row 1"],
-    [[{ n: 1 }, { n: 2 }, { n: 2 }], "Duplicate entry '2' for key 'steps.n'"],
+    [[{ n: 1 }, { n: 2 }, { n: 3, t: "long" }], 'A value does not fit: "t".'],
+    [[{ n: 1 }, { n: 2 }, { n: 2 }], 'A value is taken already: "n".'],
   ] as const) {
     expect(await add("plans", [...steps])).toBe(JSON.stringify({ status: 400, message: problem }));
   }
@@ -1128,7 +1128,7 @@ it("gives no row to another user when it comes into his list", async () => {
   ];
   const change = { data: { id: 1, binders } };
   const written = new sdk.KaloBaseObjectUpdate(schema, "/desks", change, view).fetch();
-  await expect(written).rejects.toThrow("a foreign key constraint fails");
+  await expect(written).rejects.toThrow("A row that is named does not exist.");
   expect(await root.rows("SELECT binder FROM sheets")).toEqual([[1]]);
 });
 

@@ -288,7 +288,7 @@ it("keeps what belongs to rows without standing in the document", async () => {
 
   // Whatever names a seat by its guest would lose it on the way.
   [rooms[0].seats[0].guest, rooms[1].seats[0].guest] = [1, 2];
-  expect(await put()).toMatchObject({ message: expect.stringContaining("Duplicate entry") });
+  expect(await put()).toMatchObject({ message: expect.stringContaining("taken already") });
 });
 
 it("keeps rows that get another name, or leave one that goes", async () => {
@@ -393,7 +393,7 @@ it("moves no row where another one stays, where lists are of other kinds or must
   for (const [path, problem, edit] of [
     [
       "boards",
-      "Duplicate entry 'taken' for key 'lanes.name'",
+      'A value is taken already: "name".',
       ({ lanes }) => {
         lanes[0].name = "taken";
       },

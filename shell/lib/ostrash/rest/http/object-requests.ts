@@ -1,12 +1,12 @@
 import { writeJson } from "../../../../../protocol/exact-json";
 import { quoted } from "../../../../../protocol/quoted-names";
 import { isRecord } from "../../arguments";
+import { sameName } from "../../engines/ostra/types/names";
 import { queryRows } from "../../sessions/query-rows";
 import type { WorkingSession } from "../../sessions/working-session";
 import type { Answer } from "./answers";
 import type { ServedObject } from "./catalog";
 import { keyText } from "./document-fields";
-import { errorForClients } from "./error-for-clients";
 import { conditionOf, isLimiting, join, orderOf, ownRows, withValues } from "./filter";
 import { columnValue, isBoolean, isNumeric, parseExactly, refuseRounded } from "./json-text";
 import { keyColumns, type MappedTable } from "./mapping";
@@ -19,7 +19,7 @@ import {
   keyRows,
   readDocuments,
 } from "./read-documents";
-import { checkOne, notFound, Refusal } from "./refusal";
+import { checkOne, type NamedField, notFound, Refusal, refusalOf } from "./refusal";
 import { isTaken } from "./row-batch";
 import {
   allTables,
@@ -57,18 +57,17 @@ export async function answerObject(session: WorkingSession, asked: ObjectRequest
   try {
     return await answer(session, { ...asked, object: { ...asked.object, table } });
   } catch (error) {
-    throw errorForClients(error, columnsInErrors(table), asked.body);
+    throw refusalOf(error, allTables(table).flatMap(namedFields));
   }
 }
 
-/** Also as the server names the keys that they are: the one of a hidden column could tell its values. */
-function columnsInErrors(table: UserTable) {
-  return allTables(table).flatMap(({ columns, primaryKey, stored, table: owner }) => {
-    const has = (name: string) => columns.some(({ column }) => column === name);
-    const keys = stored.flatMap(({ isUnique, name }) => (isUnique && has(name) ? [name] : []));
-    if (primaryKey.every(has)) keys.push("PRIMARY");
-    const named = keys.map((key) => ({ name: `${owner}.${key}`, column: `${owner}.${key}` }));
-    return [...columns, ...named];
+/** Also by the key that a column is for itself. */
+function namedFields({ columns, primaryKey, stored, table }: UserTable): NamedField[] {
+  return stored.flatMap(({ isUnique, name: column }) => {
+    const name = columns.find((one) => sameName(one.column, column))?.name;
+    const isPrimary = String(primaryKey) === column;
+    const keys = [...(isUnique ? [column] : []), ...(isPrimary ? ["PRIMARY"] : [])];
+    return [column, ...keys.map((key) => `${table}.${key}`)].map((one) => ({ column: one, name }));
   });
 }
 

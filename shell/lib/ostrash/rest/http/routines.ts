@@ -9,11 +9,10 @@ import {
 import type { WorkingSession } from "../../sessions/working-session";
 import { storedRoutine } from "../offered";
 import type { ServedRoutine } from "./catalog";
-import { errorForClients } from "./error-for-clients";
 import { bound, type Condition } from "./filter";
 import { columnValue, documentValue } from "./json-text";
 import { type MappedColumn, ownerId } from "./mapping";
-import { Refusal, somethingGone } from "./refusal";
+import { Refusal, refusalOf, somethingGone } from "./refusal";
 
 /** A published routine with its parameters and types as they are now: since then, it can have been made anew. */
 export interface CurrentRoutine extends ServedRoutine {
@@ -66,7 +65,7 @@ export function callOf(
   const call = routine.isFunction ? callFunction : callProcedure;
   return (session) =>
     call(session, routine, given).catch((error) => {
-      throw errorForClients(error, routine.parameters, sent);
+      throw refusalOf(error, routine.parameters);
     });
 }
 
@@ -152,17 +151,13 @@ function resultSets(results: QueriedResult[], described: ServedRoutine["results"
     const all = Object.entries(types).map(([name, datatype]) => ({ name, column: name, datatype }));
     const shown = mapping?.columns.flatMap((one): Shown[] => {
       // The form makes "per_day" up for a field that is called "perDay".
-      const found =
-        findNamed(all, one.column) ??
-        all.find(({ name }) => sameName(joined(name), joined(one.column)));
+      const found = findNamed(all, one.column) ?? findNamed(all, one.column.replaceAll("_", ""));
       return found ? [{ ...one, column: found.column }] : [];
     });
     const items = rows.map((row) => document(row, shown ?? all));
     return { type: mapping?.name ?? `items${index}`, items };
   });
 }
-
-const joined = (name: string) => name.replaceAll("_", "");
 
 const document = (row: QueriedRow, columns: Shown[]) =>
   Object.fromEntries(

@@ -5,7 +5,7 @@ import type { WorkingSession } from "../../sessions/working-session";
 import { type MetadataRow, RestMetadata } from "../metadata/metadata";
 import { type Operation, operationOf } from "../privileges";
 import { addressPath } from "./address-path";
-import { type Answer, redirect, refusalOf } from "./answers";
+import { type Answer, redirect } from "./answers";
 import { Authentication } from "./authentication";
 import { checkByProcedure, checkRoles } from "./authorization";
 import {
@@ -27,7 +27,7 @@ import { Logins } from "./logins";
 import { answerObject } from "./object-requests";
 import { answerHeaders, checkHost, checkOrigin } from "./origins";
 import { longestAt, placeOf, schemaAt, serviceAt } from "./places";
-import { notFound, Refusal } from "./refusal";
+import { notFound, Refusal, refusalOf } from "./refusal";
 import { type Asked, readBody, readLogin } from "./requests";
 import { callOf, currentRoutine } from "./routines";
 import { Tasks } from "./tasks";
