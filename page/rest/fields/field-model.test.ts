@@ -29,7 +29,9 @@ function open(stored?: EditedObject, objectType = "TABLE"): Promise<FieldModel> 
     getObjects: async () => (stored ? [{ ...stored, fields: undefined }] : []),
     getObjectFieldsWithReferences: async () => structuredClone(stored?.fields ?? []),
     getTableColumnsWithReferences: async (_path, table) => columns(table),
-    getDbObjectParameters: async () => [],
+    getDbObjectParameters: async () => [
+      { name: "secret", position: 1, mode: "OUT", datatype: "int" },
+    ],
   };
   const dbObject = { id: "1", name: "branches", schemaName: "geo", objectType };
   const values = { dbObject, dbSchemaName: "geo", kaloObjects: [], defaultKaloObjectName: "B" };
@@ -181,4 +183,15 @@ it("switches a field off and on again, and one that stands for a row with all th
   await model.toggleEnabled(city);
   expect(city.expanded).toBe(false);
   expect(enabled()).toEqual(["id", "name"]);
+});
+
+it("keeps the parameters of a routine that is left before they have come", async () => {
+  const dbColumn = { name: "secret", datatype: "int", in: false, out: true };
+  const fields = [{ id: "s", name: "secret", enabled: false, position: 1, dbColumn }];
+  const stored = { id: "p", kind: "PARAMETERS", name: "BParams", position: 0, fields };
+  const model = await open(stored as unknown as EditedObject, "PROCEDURE");
+  await model.addKaloObject();
+  const [parameters, result] = model.values.kaloObjects;
+  await Promise.all([parameters, result].map((one) => model.setCurrentKaloObject(one)));
+  expect(parameters.fields).toMatchObject([{ name: "secret", enabled: false }]);
 });

@@ -54,8 +54,8 @@ export class FieldModel {
 
   listeners: Listeners = { changed: () => {}, failed: () => {} };
   private started?: Promise<void>;
-  /** Of two builds that overlap, the later one counts. */
-  private lastBuild = 0;
+  /** An object that is left before its fields have come would lose them. */
+  private lastShown = Promise.resolve();
   /** Whether the tree shows columns that are not stored, or lacks some that are. */
   private hasOtherColumns = false;
 
@@ -72,7 +72,7 @@ export class FieldModel {
       values.kaloObjects = [];
       values.load = "loading";
     }
-    this.started ??= this.load();
+    this.started ??= this.lastShown = this.load();
     await this.started;
     this.listeners.changed();
   }
@@ -93,17 +93,14 @@ export class FieldModel {
   }
 
   /** Builds the tree of the current object. */
-  async build(): Promise<void> {
+  private async build(): Promise<void> {
     const { values } = this;
-    this.lastBuild++;
-    const build = this.lastBuild;
     const { dbObject } = values;
     const collected: Collected = { merged: [], reduced: [] };
     const items: KaloFieldTreeItem[] = [];
     const hasFailed = values.load === "failed";
     if (!hasFailed) values.load = "loading";
     const isWhole = await this.fill(items, dbObject.schemaName ?? "", dbObject.name, collected);
-    if (build !== this.lastBuild) return;
     values.currentTreeItems = items;
     for (const reference of collected.merged.toReversed()) merge(values, reference);
     for (const reference of collected.reduced) reference.expanded = false;
@@ -177,7 +174,12 @@ export class FieldModel {
     this.listeners.changed();
   }
 
-  async setCurrentKaloObject(object?: EditedObject): Promise<void> {
+  setCurrentKaloObject(object?: EditedObject): Promise<void> {
+    this.lastShown = this.lastShown.then(() => this.showObject(object));
+    return this.lastShown;
+  }
+
+  private async showObject(object?: EditedObject): Promise<void> {
     const { values } = this;
     updateKaloObjectFields(values);
     const left = currentObject(values);
@@ -190,7 +192,8 @@ export class FieldModel {
   }
 
   /** One more result set of a procedure. */
-  addKaloObject(): Promise<void> {
+  async addKaloObject(): Promise<void> {
+    await this.started;
     const { defaultKaloObjectName, kaloObjects } = this.values;
     const count = kaloObjects.length;
     const isTaken = (wanted: string) => kaloObjects.some((one) => one.name === wanted);
@@ -200,7 +203,7 @@ export class FieldModel {
     const object = this.newObject(name, count, "RESULT");
     object.fields = [];
     kaloObjects.push(object);
-    return this.setCurrentKaloObject(object);
+    await this.setCurrentKaloObject(object);
   }
 
   removeCurrentKaloObject(): Promise<void> {
