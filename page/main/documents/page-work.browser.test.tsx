@@ -168,7 +168,8 @@ it("makes a new session what the lost one was, and runs nothing outside of a los
 
 it("asks for the password when the session has to open again with another one", async () => {
   await open(DBType.Ostra);
-  const requestPassword = vi.fn(async () => undefined);
+  const answers = ["wrong"];
+  const requestPassword = vi.fn(async (_: { description?: string[] }) => answers.pop());
   setUi({ ...ui, requestPassword });
   await run("USE information_schema");
   await run("SET autocommit = 0");
@@ -176,7 +177,8 @@ it("asks for the password when the session has to open again with another one", 
   await connection.backend.killSession();
   const listed = connection.getChildren();
   await expect(valuesOf(state)).rejects.toThrow("The connection is closed.");
-  expect(requestPassword).toHaveBeenCalledOnce();
+  const reasons = requestPassword.mock.calls.map(([{ description }]) => description);
+  expect(reasons).toEqual([undefined, [expect.stringContaining("Access denied")]]);
   // From what the side bar lists, one can sign in as well.
   expect(connection.getChildren()).toEqual(listed);
   await ShellInterface.users.storePassword("root@localhost:3306", "changed");

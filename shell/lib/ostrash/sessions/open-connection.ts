@@ -49,16 +49,26 @@ export async function openConnection(
       if (codeOf(error) !== errorCode.accessDenied) throw error;
     }
   }
-  const entered = await request.ask({
-    type: "password",
-    prompt: `Please provide the password for '${url}':`,
-  });
-  if (entered === undefined) throw new Cancelled();
-  const session = await open(entered);
-  // By now it may be another one than was entered.
-  const { password: valid = entered } = session.target;
-  if (!isTest && (await wantsToSave(url, request))) credentials.set(userId, url, valid);
-  return session;
+  let refusal: string[] | undefined;
+  while (true) {
+    const entered = await request.ask({
+      type: "password",
+      prompt: `Please provide the password for '${url}':`,
+      description: refusal,
+    });
+    if (entered === undefined) throw new Cancelled();
+    try {
+      const session = await open(entered);
+      // By now it may be another one than was entered.
+      const { password: valid = entered } = session.target;
+      if (!isTest && (await wantsToSave(url, request))) credentials.set(userId, url, valid);
+      return session;
+    } catch (error) {
+      // On a page that is open already, nothing else may lead back to the question.
+      if (!former || codeOf(error) !== errorCode.accessDenied) throw error;
+      refusal = [(error as EngineError).message];
+    }
+  }
 }
 
 export interface OpeningServices {
