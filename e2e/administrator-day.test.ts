@@ -56,6 +56,32 @@ it("finds out who keeps a statement waiting, and ends it", async () => {
   await page.getByText("1 row affected").waitFor();
 });
 
+it("reads the status of a server as soon as the user has signed in again, wherever he did", async () => {
+  const page = await openSample();
+  const status = button(page, "running");
+  await button(page, "Server Status").click();
+  await status.waitFor();
+  await showPage(page, "Home");
+  await openShop(page);
+  // These two are the first page's.
+  await run(page, "SET PASSWORD = 'changed'; KILL 2; KILL 3;");
+  await page.getByText("3 statements executed successfully").waitFor();
+
+  await showPage(page, "Sample Shop");
+  const answer = (password: string) => page.locator("input[type=password]").fill(password);
+  await answer("wrong");
+  await page.keyboard.press("Enter");
+  await page.getByText("Access denied").waitFor();
+  await button(page, "Cancel").click();
+  await page.getByText("The connection is closed.").waitFor();
+  await button(page, "Views").click();
+  await page.keyboard.press("ArrowRight");
+  await answer("changed");
+  await page.keyboard.press("Enter");
+  await button(page, "No").click();
+  await status.waitFor();
+});
+
 it("opens the menu of a table while the words of an error are selected", async () => {
   const page = await openSample();
   await run(page, "SELECT * FROM gone;");

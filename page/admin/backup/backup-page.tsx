@@ -45,6 +45,7 @@ export interface RavelinBackupState {
 interface RavelinBackupPageProperties {
   connection: Pick<ConnectionEntryImpl, "details" | "isOffline"> & {
     backend: { moduleSessionId: string | undefined };
+    userConnectionId?: number;
   };
   savedState: RavelinBackupState;
   onStateChange(part: RavelinBackupState): void;
@@ -234,8 +235,9 @@ export class RavelinBackupPage extends Component<
 
   /** Reads anew when the server or its session is another one, and keeps an eye on the jobs. */
   private followChanges(): void {
-    const { isOffline } = this.props.connection;
-    const key = [isOffline, this.moduleSessionId, this.isAvailable].join(":");
+    const { isOffline, userConnectionId } = this.props.connection;
+    // A session is there before the user has signed in.
+    const key = [isOffline, this.moduleSessionId, userConnectionId, this.isAvailable].join(":");
     if (key !== this.loadKey) {
       // Why a session has ended stays there to be read.
       const isReadable = isOffline || this.moduleSessionId || !this.loadKey;

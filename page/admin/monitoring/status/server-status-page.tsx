@@ -9,6 +9,8 @@ export function serverStatusPage(page: ConnectionPage): OpenDocument {
   return {
     render: () => (
       <ServerStatus
+        // What nobody was signed in for is read with the next session.
+        key={connection.userConnectionId}
         backend={backend}
         connectionDetails={connection.details}
         runStatus={connection.isOffline ? "offline" : "running"}
