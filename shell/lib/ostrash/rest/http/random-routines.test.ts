@@ -297,7 +297,8 @@ function outcome(
     const one = now(of)!;
     return one.way === "IN" ? [] : [[as, types[one.type]?.(one.value)[1] ?? null]];
   });
-  const results = routine.results.map((columns, n) => {
+  const answered = routine.results.slice(0, mapping.results.length || undefined);
+  const results = answered.map((columns, n) => {
     const described = mapping.results[n];
     const fields =
       described?.fields.filter(({ isShown }) => isShown) ??

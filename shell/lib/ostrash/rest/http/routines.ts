@@ -144,9 +144,9 @@ const list = (all: Condition[]): Condition => ({
 
 type Shown = Pick<MappedColumn, "name" | "column" | "datatype">;
 
-/** Of a result that is described, only its fields go out. Others go out whole. */
+/** What is described goes out, and nothing beside it. Without any description, everything does. */
 function resultSets(results: QueriedResult[], described: ServedRoutine["results"]): object[] {
-  return results.map(({ rows, types }, index) => {
+  return results.slice(0, described.length || undefined).map(({ rows, types }, index) => {
     const mapping = described[index];
     const all = Object.entries(types).map(([name, datatype]) => ({ name, column: name, datatype }));
     const shown = mapping?.columns.flatMap((one): Shown[] => {
