@@ -163,11 +163,21 @@ export async function whileGoing<Result>(
   }
 }
 
+/** There while somebody types on whose first letters were refused. */
+let refused: Promise<void> | undefined;
+
+/** The rows can come between two of his letters, and the rest of the list would stand in wrong ones. */
+export const isClosed = ({ isGoing }: ResultSet): boolean => isGoing || refused !== undefined;
+
 /** Asked when the user begins to change something. If he cannot, he is told why. */
-export function mayEdit({ isFromFile, isGoing, origin, updatable }: ResultSet): boolean {
-  if (isFromFile && origin.repeatable)
+export function mayEdit(set: ResultSet): boolean {
+  if (set.isFromFile && set.origin.repeatable)
     tellTyping("These rows are as they were saved. Refresh them before you change anything.");
-  return !(isGoing && updatable) || refuse();
+  if (!set.updatable || !isClosed(set)) return true;
+  refused ??= keysAtRest().finally(() => {
+    refused = undefined;
+  });
+  return refuse();
 }
 
 function refuse(): false {

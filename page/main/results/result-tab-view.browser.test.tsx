@@ -8,6 +8,7 @@ import {
   appParameters,
   DataType,
   defaultCellValue,
+  keysAtRest,
   MessageType,
   setUi,
   type UiLayer,
@@ -1186,12 +1187,15 @@ it("keeps what is typed in its column when the rows come again with others", asy
   expect([...set.editing!.rowChanges]).toMatchObject([["4", { ...change, row: { id: 4 } }]]);
 });
 
-it("changes no cell that is not the table's, and keeps the keys there", async () => {
+it("changes no cell that is not the table's, says so, and keeps the keys there", async () => {
+  await keysAtRest();
+  const told = vi.spyOn(ui, "showInformationMessage");
   set.readOnlyTitles = ["name"];
   set.changed();
   await cell("row 2").dblClick();
   await userEvent.keyboard("{Enter}x");
   expect(set.editing?.rowChanges.size ?? 0).toBe(0);
+  expect(told).toHaveBeenCalledOnce();
   await expect.element(cell("row 2")).toHaveFocus();
 });
 
@@ -1337,6 +1341,7 @@ it("turns the page also when the rows are still on their way again after applyin
 });
 
 it("takes no changes into rows whose next page is on its way, and says why", async () => {
+  await keysAtRest();
   const told = vi.spyOn(ui, "showInformationMessage");
   const { promise, resolve } = Promise.withResolvers<void>();
   onResultPageChange.mockReturnValueOnce(promise);
@@ -1353,9 +1358,16 @@ it("takes no changes into rows whose next page is on its way, and says why", asy
   await userEvent.keyboard("{Escape}");
   expect([set.editing, texts()[2]]).toEqual([undefined, "row 3"]);
   expect(told.mock.calls[0][0]).toContain("still waiting for the database");
-  // The user has stopped it.
+  // It can end while the user types on, who would go on in another row than he means.
+  vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] });
+  await cell("row 2").click();
+  await userEvent.keyboard("lo");
   resolve();
   await expect.poll(() => set.pageTurns).toEqual([]);
+  await userEvent.keyboard("st{Enter}lost{Enter}");
+  expect(set.editing).toBeUndefined();
+  vi.runAllTimers();
+  vi.useRealTimers();
   await type("row 3", "kept{Enter}");
   expect(lastChange().changes.get("name")).toBe("kept");
 });

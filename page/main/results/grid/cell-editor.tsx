@@ -34,7 +34,9 @@ export interface EditedCells {
   read(text: string, cell: CellComponent): unknown;
   /** Whether the value says nothing new. Confirmed, it is meant as it stands. */
   isSame(value: unknown, cell: CellComponent, isConfirmed: boolean): boolean;
-  canEdit(cell: CellComponent): boolean;
+  hasField(cell: CellComponent): boolean;
+  /** Asked for a text that begins there. If the cell does not take it, the user is told why. */
+  canType(cell: CellComponent): boolean;
 }
 
 /** The grid with the cells. */
@@ -247,7 +249,7 @@ export class CellEditor {
 
   /** Begins a text in place of the value, unless that cannot be changed. */
   write(cell: CellComponent, text: string, firstText = ""): void {
-    if (!this.cells.canEdit(cell)) return;
+    if (!this.cells.canType(cell)) return;
     this.written = { firstText, text };
     cell.edit();
     this.written = undefined;
@@ -393,7 +395,7 @@ export class CellEditor {
     const next = isBackwards
       ? [...cells.slice(0, index).reverse(), ...further.reverse()]
       : [...cells.slice(index + 1), ...further];
-    const found = next.find((other) => this.cells.canEdit(other));
+    const found = next.find((other) => this.cells.hasField(other));
     if (!found) return false;
     this.writeOn(found);
     return true;

@@ -3,7 +3,7 @@ import { Settings } from "../../../app";
 import { isDefaultCellValue } from "../../../base";
 import type { CellComponent, ColumnInfo, RowRecord } from "../../../controls";
 import { type ColumnKind, kindOfValue } from "../../../controls/column-kinds";
-import { mayEdit } from "../edit-questions";
+import { isClosed, mayEdit, tellTyping } from "../edit-questions";
 import type { RowChange } from "../editing-info";
 import type { ResultSet } from "../result-set";
 import type { ControlView, EditedCells } from "./cell-editor";
@@ -57,7 +57,7 @@ export class ResultCells implements EditedCells {
     const { title } = this.infoOf(cell.getField());
     return (
       this.set.updatable &&
-      !this.set.isGoing &&
+      !isClosed(this.set) &&
       this.isEditingOn &&
       !this.changeOf(cell)?.deleted &&
       !this.set.readOnlyTitles.includes(title) &&
@@ -70,8 +70,12 @@ export class ResultCells implements EditedCells {
     return this.canChange(cell) && !isLongText(cell.getValue());
   }
 
-  canEdit(cell: CellComponent): boolean {
-    return mayEdit(this.set) && this.hasField(cell);
+  canType(cell: CellComponent): boolean {
+    if (!mayEdit(this.set)) return false;
+    const isTaken = this.hasField(cell);
+    // It can be in a row that is marked as deleted.
+    if (!isTaken) tellTyping("Nothing can be typed into this cell.");
+    return isTaken;
   }
 
   renderControl(view: ControlView): ReactNode {
