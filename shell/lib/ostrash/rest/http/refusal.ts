@@ -71,8 +71,8 @@ export function refusalOf(error: unknown, fields: NamedField[] = []): Refusal {
   const [problem, { status = 400 } = {}] =
     Object.entries(problems).find(([, { codes }]) => codes.includes(code)) ?? [];
   if (!problem) return new Refusal(400, "The database has refused this request.", message);
-  // The column or key is what the server quotes last. Several can be called so.
-  const [, quoted = ""] = /'([^']*)'[^']*$/.exec(message) ?? [];
+  // The server quotes it last, behind the value. Several can be called so.
+  const [, quoted = ""] = /(?:column|field|key) '([^']*)'[^']*$/i.exec(message) ?? [];
   const meant = new Set(
     fields.filter(({ column }) => sameName(column, quoted)).map(({ name }) => name),
   );
