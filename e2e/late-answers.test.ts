@@ -8,7 +8,7 @@ import type { Page } from "playwright";
 import { expect, onTestFinished } from "vitest";
 import { it } from "./client-test";
 import { commandLine } from "./host-application";
-import { listen, openShop, showPage, untilTyping } from "./user";
+import { addFile, listen, openShop, showPage, untilTyping } from "./user";
 
 const menuOf = async (page: Page, row: string, entry: string) => {
   await page.getByText(row, { exact: true }).first().click({ button: "right" });
@@ -20,17 +20,10 @@ const run = async (page: Page, sql: string) => {
   await page.keyboard.press("Control+Enter");
 };
 
-/** Adds a connection to an SQLite file to the home screen. */
-async function addFile(page: Page, caption: string, file: string) {
+const addLive = async (page: Page, file: string) => {
   new Database(file).exec("create table t (a); insert into t values (1)").close();
-  await page.locator("#newConnectionButton").click();
-  await page.locator("#caption").fill(caption);
-  await page.locator("#databaseType").click();
-  await page.getByText("Sqlite", { exact: true }).click();
-  await page.locator("#dbFilePath").fill(file);
-  await page.getByText("OK", { exact: true }).click();
-  await page.getByRole("button", { name: caption }).waitFor();
-}
+  await addFile(page, "Live", file);
+};
 
 it("runs a query of the tree beside a statement that still runs, whatever is shown by then", async ({
   folder,
@@ -38,7 +31,7 @@ it("runs a query of the tree beside a statement that still runs, whatever is sho
 }) => {
   const application = start();
   const page = await application.page();
-  await addFile(page, "Live", join(folder, "live.sqlite3"));
+  await addLive(page, join(folder, "live.sqlite3"));
   await page.getByRole("button", { name: "Live" }).click();
   await page.getByRole("tab", { name: "Untitled.sql" }).waitFor();
   await showPage(page, "Home");
@@ -107,7 +100,7 @@ it("keeps the password dialog of one account open when the answer for another co
 it("leaves the user where he has gone while a connection opens", async ({ folder, start }) => {
   const application = start();
   const page = await application.page();
-  await addFile(page, "Live", join(folder, "live.sqlite3"));
+  await addLive(page, join(folder, "live.sqlite3"));
   await openShop(page);
   await showPage(page, "Home");
   const told = await listen(page);
@@ -169,7 +162,7 @@ it("keeps what was changed when the backend ends in the middle of the commit", a
   const application = start();
   const page = await application.page();
   const file = join(folder, "live.sqlite3");
-  await addFile(page, "Live", file);
+  await addLive(page, file);
   await page.getByRole("button", { name: "Live" }).click();
   await untilTyping(page);
   await run(page, "select * from t;");

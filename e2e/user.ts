@@ -29,25 +29,41 @@ export async function untilTyping(page: Page): Promise<void> {
   await page.locator(".monaco-editor.focused").waitFor();
 }
 
+/** Adds a connection to an SQLite file to the home screen. */
+export async function addFile(page: Page, caption: string, file: string): Promise<void> {
+  await page.locator("#newConnectionButton").click();
+  await page.locator("#caption").fill(caption);
+  await page.locator("#databaseType").click();
+  await page.getByText("Sqlite", { exact: true }).click();
+  await page.locator("#dbFilePath").fill(file);
+  await page.getByText("OK", { exact: true }).click();
+  await page.getByRole("button", { name: caption }).waitFor();
+}
+
 /** Leads to another connection that is open, or to the home screen. */
 export async function showPage(page: Page, name: string): Promise<void> {
   await page.locator("#workspaceSelector").click();
   await page.getByRole("option", { name, exact: true }).click();
 }
 
-/**
- * Hears what notifications say from now on. They go by themselves, on a slow machine before a test has
- * looked.
- */
-export async function listen(page: Page): Promise<(text: string) => Promise<void>> {
-  const told = await page.evaluateHandle(() => {
-    const texts: string[] = [];
+/** What notifications say from now on, and when. They go by themselves, on a slow machine before a test has looked. */
+export const notifications = (page: Page) =>
+  page.evaluateHandle(() => {
+    const told: { text: string; time: number }[] = [];
     new MutationObserver((changes) => {
       for (const node of changes.flatMap(({ addedNodes }) => [...addedNodes])) {
-        if (node instanceof Element && node.matches(".toast")) texts.push(node.textContent);
+        if (node instanceof Element && node.matches(".toast"))
+          told.push({ text: node.textContent, time: Date.now() });
       }
     }).observe(document.querySelector(".notificationCenter")!, { childList: true });
-    return texts;
+    return told;
   });
-  return (text) => expect.poll(async () => (await told.jsonValue()).join("\n")).toContain(text);
+
+/** For a test that waits for one of them. */
+export async function listen(page: Page): Promise<(text: string) => Promise<void>> {
+  const told = await notifications(page);
+  return (text) =>
+    expect
+      .poll(async () => (await told.jsonValue()).map((each) => each.text).join("\n"))
+      .toContain(text);
 }
