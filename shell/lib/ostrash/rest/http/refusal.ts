@@ -72,7 +72,7 @@ export function refusalOf(error: unknown, fields: NamedField[] = []): Refusal {
     Object.entries(problems).find(([, { codes }]) => codes.includes(code)) ?? [];
   if (!problem) return new Refusal(400, "The database has refused this request.", message);
   // The server quotes it last, behind the value. Several can be called so.
-  const [, quoted = ""] = /(?:column|field|key) '([^']*)'[^']*$/i.exec(message) ?? [];
+  const [, quoted = ""] = /(?:column|field|key) '([^']*)'(?: doesn't)?[^']*$/i.exec(message) ?? [];
   const meant = new Set(
     fields.filter(({ column }) => sameName(column, quoted)).map(({ name }) => name),
   );
