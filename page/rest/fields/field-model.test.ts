@@ -121,6 +121,18 @@ it("tells a table that was only looked into from one that was ticked", async () 
   await model.toggleUnnest(city);
   await model.toggleUnnest(city);
   expect(ticked()).toEqual(["id", "name"]);
+  model.reduce(city, "name");
+  expect(ticked()).toEqual([]);
+  model.reduce(city);
+  await model.toggleEnabled(named(city.children, "id"));
+  expect(ticked()).toEqual([]);
+
+  const reopened = await open(model.values.kaloObjects[0]);
+  const stored = named(reopened.values.currentTreeItems, "cities");
+  await reopened.toggleEnabled(stored);
+  await reopened.expand(stored);
+  updateKaloObjectFields(reopened.values);
+  expect(newColumns(reopened.values.kaloObjects)).toEqual(["id", "name"]);
 });
 
 it("knows what a routine gives back since it was published", () => {

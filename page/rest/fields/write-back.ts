@@ -40,12 +40,13 @@ export function newColumns(objects: EditedObject[] = []): string[] {
   return objects.flatMap(({ fields = [] }) => {
     const known = fields.filter(({ storedDbColumn }) => storedDbColumn);
     const levels = new Set(known.map(({ parentReferenceId }) => parentReferenceId));
-    for (const one of fields) if (one.isOnlyOpened) levels.add(one.representsReferenceId);
+    const opened = fields.filter((one) => one.isOnlyOpened && !one.objectReference?.unnest);
+    const unasked = new Set(opened.map(({ representsReferenceId }) => representsReferenceId));
     return fields
-      .filter((one) => one.enabled && !one.objectReference && !one.storedDbColumn)
-      .filter(({ dbColumn, parentReferenceId }) => {
+      .filter((one) => one.enabled && !one.objectReference)
+      .filter(({ dbColumn, parentReferenceId: level, storedDbColumn }) => {
         const isTakenOnly = dbColumn?.in && !dbColumn.out;
-        return levels.has(parentReferenceId) && !isTakenOnly;
+        return (unasked.has(level) || (levels.has(level) && !storedDbColumn)) && !isTakenOnly;
       })
       .map(({ dbColumn }) => String(dbColumn?.name));
   });
