@@ -359,7 +359,7 @@ it("stores no mapping of which it cannot read the table, until its new name is t
   await ok.click();
   await expect.element(page.getByText("The fields could not be loaded.")).toBeVisible();
   await userEvent.fill(page.getByRole("textbox", { name: "DB Object" }), "found");
-  await userEvent.tab();
+  await userEvent.keyboard("{Enter}");
   await expect.element(page.getByRole("checkbox", { name: "id" })).toBeChecked();
   await ok.click();
   await stored;

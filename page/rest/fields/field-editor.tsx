@@ -115,6 +115,7 @@ export class KaloObjectFieldEditor extends ValueEditCustom<
     const { dbObject, kaloObjects } = values;
     const object = currentObject(values);
     const isProcedure = dbObject.objectType === "PROCEDURE";
+    const readAgain = () => void this.model.start();
     return (
       <div className="mappingSettings">
         <Label caption="DB Object:" />
@@ -124,7 +125,8 @@ export class KaloObjectFieldEditor extends ValueEditCustom<
           value={dbObject.name}
           onChange={this.dbObjectNameChanged}
           // A table that could not be read may have another name by now.
-          onBlur={() => void this.model.start()}
+          onBlur={readAgain}
+          onConfirm={values.load === "failed" ? readAgain : undefined}
         />
         {!isTableLike(dbObject) && (
           <Dropdown
