@@ -257,6 +257,9 @@ export interface ColumnRecord {
 
 /** An error with the number that the page tells cases apart by. */
 export class EngineError extends Error {
+  /** The SQLSTATE that a routine has raised it with. */
+  state?: string;
+
   constructor(
     message: string,
     readonly code: number,
@@ -266,9 +269,16 @@ export class EngineError extends Error {
   }
 }
 
+export interface ToldError {
+  message: string;
+  code?: number;
+  state?: string;
+}
+
 /** An error of another process, as that has told it. */
-export function errorFrom({ message, code }: { message: string; code?: number }): Error {
-  return code === undefined ? new Error(message) : new EngineError(message, code);
+export function errorFrom({ message, code, state }: ToldError): Error {
+  if (code === undefined) return new Error(message);
+  return Object.assign(new EngineError(message, code), { state });
 }
 
 /** The error of a statement that was stopped, with what else the user has to know. */

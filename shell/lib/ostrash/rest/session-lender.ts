@@ -1,5 +1,5 @@
 import { RawJson } from "../../../../protocol/exact-json";
-import { errorCode } from "../engines/engine";
+import { errorCode, type ToldError } from "../engines/engine";
 import type { DatabaseSession, SessionServices } from "../sessions/database-session";
 import { isAccepted } from "../sessions/is-accepted";
 import { SessionLeases } from "../sessions/leases";
@@ -46,10 +46,10 @@ export class SessionLender {
       const call = this.calls[name] as (...args: unknown[]) => Promise<unknown>;
       await this.tell({ id, result: await call(...args, onPacket) });
     } catch (error) {
-      const { code, message } = error as Error & { code?: number };
+      const { code, message, state } = error as ToldError;
       // Somebody has given the account another password, or has dropped it.
       if (code === errorCode.accessDenied) this.account.isKept = false;
-      await this.tell({ id, error: { message, code } });
+      await this.tell({ id, error: { message, code, state } });
     }
   }
 

@@ -5,6 +5,7 @@ import type {
   EngineInfo,
   PlanStep,
   SessionRecord,
+  ToldError,
 } from "../engines/engine";
 
 /** Tells the program that it was started to hold a database session. */
@@ -62,7 +63,7 @@ export interface CallMessage {
 /** From the session's process: the answer to the call, or a question in the middle of it. */
 export type SessionMessage =
   | { result?: unknown; state?: SessionState }
-  | { error: { message: string; code?: number }; state?: SessionState }
+  | { error: ToldError; state?: SessionState }
   | { ask: keyof HostCalls; args: unknown[] };
 
 /** What a session's process asks while it works. The answer is a line on `answerDescriptor`. */
@@ -76,7 +77,7 @@ export interface HostCalls {
 
 export interface HostAnswer {
   result?: unknown;
-  error?: { message: string; code?: number };
+  error?: ToldError;
 }
 
 export const answerDescriptor = 3;

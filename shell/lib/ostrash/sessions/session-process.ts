@@ -67,8 +67,8 @@ function answerTo(call: keyof SessionCalls, args: unknown[]): SessionMessage {
     return { result: run(...args), state: stateOf(session) };
   } catch (error) {
     const message = error instanceof Error ? error.message : String(error);
-    const code = error instanceof EngineError ? error.code : undefined;
-    return { error: { message, code }, state: stateOf(session) };
+    const { code, state } = error instanceof EngineError ? error : {};
+    return { error: { message, code, state }, state: stateOf(session) };
   }
 }
 

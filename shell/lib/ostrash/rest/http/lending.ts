@@ -1,3 +1,4 @@
+import type { ToldError } from "../../engines/engine";
 import type { SessionTarget } from "../../sessions/database-session";
 import type { TransactionCall } from "../../sessions/working-session";
 
@@ -47,7 +48,7 @@ export type LendingCall = {
 export type LendingAnswer = { id: number } & (
   | { packet: Buffer[] }
   | { result: unknown }
-  | { error: { message: string; code?: number } }
+  | { error: ToldError }
 );
 
 /** The service tells its port once. */

@@ -65,12 +65,16 @@ export function refusalOf(error: unknown, fields: NamedField[] = []): Refusal {
   if (error instanceof URIError) return new Refusal(400, "The address is not valid.");
   const message = error instanceof Error ? error.message : String(error);
   if (!(error instanceof EngineError)) return new Refusal(500, message);
-  const { code } = error;
+  const { code, state } = error;
   if (signalled.includes(code)) return new Refusal(400, message);
   if (lost.includes(code)) return somethingGone(message);
   const [problem, { status = 400 } = {}] =
     Object.entries(problems).find(([, { codes }]) => codes.includes(code)) ?? [];
-  if (!problem) return new Refusal(400, "The database has refused this request.", message);
+  if (!problem) {
+    // What a routine says can have a number of its own, too.
+    const told = state === "45000" ? message : "The database has refused this request.";
+    return new Refusal(400, told, message);
+  }
   // The server quotes it last, behind the value. Several can be called so.
   const [, quoted = ""] = /(?:column|field|key) '([^']*)'(?: doesn't)?[^']*$/i.exec(message) ?? [];
   const meant = new Set(
