@@ -113,7 +113,9 @@ it("takes no changes into rows whose block waits to run again, until that is sto
   await expect.poll(isSecondCommitting).toBe(true);
   expect(mayEditFirst()).toBe(false);
   freeAgain();
-  expect([await leaving, mayEditFirst()]).toEqual([true, true]);
+  expect(await leaving).toBe(true);
+  // Whoever was refused is not taken at his word before his keys rest.
+  await expect.poll(mayEditFirst).toBe(true);
 
   const { promise: othersAtWork, resolve: end } = Promise.withResolvers<void>();
   void work.inTurn(() => othersAtWork);
@@ -121,7 +123,8 @@ it("takes no changes into rows whose block waits to run again, until that is sto
   expect(mayEditFirst()).toBe(false);
   script.stop();
   await run;
-  expect([last.presentation.sets, mayEditFirst()]).toEqual([sets, true]);
+  expect(last.presentation.sets).toEqual(sets);
+  await expect.poll(mayEditFirst).toBe(true);
   end();
 });
 
