@@ -788,6 +788,16 @@ it("leaves a row where it is when its new key is that of another one, and when t
   expect(texts()).toEqual(asBefore);
 });
 
+it("tells who types into rows from a file that these have to be refreshed first", async () => {
+  await keysAtRest();
+  Object.assign(set, { isFromFile: true, updatable: false });
+  const told = vi.spyOn(ui, "showInformationMessage");
+  await cell("row 2").click();
+  await userEvent.keyboard("two");
+  expect(told.mock.calls).toEqual([[expect.stringContaining("Refresh them")]]);
+  await expect.element(cell("row 2")).toBeVisible();
+});
+
 it("shows what the table has made of a row, also when that is not read again", async () => {
   onCommitChanges.mockResolvedValueOnce({
     affectedRows: 1,

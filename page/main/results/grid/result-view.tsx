@@ -250,8 +250,9 @@ export class ResultView extends Component<ResultViewProperties> {
   };
 
   private readonly handleFocus = (): void => {
-    const { focusedCell: cell } = this;
-    if (cell && this.set.updatable) this.editor.takeTexts(cell);
+    const { focusedCell: cell, set } = this;
+    // Rows from a file take none, and say so.
+    if (cell && (set.updatable || set.isFromFile)) this.editor.takeTexts(cell);
   };
 
   /** Who types on while the statements lie over the rows is to see where. */
