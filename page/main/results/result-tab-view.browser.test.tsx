@@ -1203,7 +1203,11 @@ it("changes no cell that is not the table's, says so, and keeps the keys there",
   set.readOnlyTitles = ["name"];
   set.changed();
   await cell("row 2").dblClick();
-  await userEvent.keyboard("{Enter}x");
+  // The grid takes the focus away where it cannot edit, and it is back before a hand is at the next key.
+  for (const key of ["{Enter}", "x"]) {
+    await expect.element(cell("row 2")).toHaveFocus();
+    await userEvent.keyboard(key);
+  }
   expect(set.editing?.rowChanges.size ?? 0).toBe(0);
   expect(told).toHaveBeenCalledOnce();
   await expect.element(cell("row 2")).toHaveFocus();
