@@ -124,6 +124,10 @@ it("tells a table that was only looked into from one that was ticked", async () 
   model.reduce(city, "name");
   expect(ticked()).toEqual([]);
   model.reduce(city);
+  const country = named(city.children, "countries");
+  await model.expand(country);
+  await model.toggleEnabled(named(country.children, "name"));
+  expect(ticked()).toEqual(["name"]);
   await model.toggleEnabled(named(city.children, "id"));
   expect(ticked()).toEqual([]);
 

@@ -131,10 +131,10 @@ export class FieldModel {
   async toggleEnabled(item: KaloFieldTreeItem): Promise<void> {
     const { field } = item;
     const reference = field.objectReference;
-    for (let above = item.parent; above; above = above.parent) {
-      above.field.isOnlyOpened = false;
-      // The whole row is shown again as soon as another of its fields is wanted.
-      if (!field.enabled && above.field.objectReference)
+    if (item.parent) item.parent.field.isOnlyOpened = false;
+    // The whole row is shown again as soon as another of its fields is wanted.
+    for (let above = item.parent; above && !field.enabled; above = above.parent) {
+      if (above.field.objectReference)
         above.field.objectReference.reduceToValueOfFieldId = undefined;
     }
     if (reference && !reference.reduceToValueOfFieldId && !item.expanded) {
