@@ -240,6 +240,35 @@ it("stores the columns that the form shows, also when nobody has changed them th
   expect(failures).toEqual([]);
 });
 
+it("asks before the results of a procedure go out whole", async () => {
+  const { backend } = connection;
+  const { kalo } = backend;
+  const hub = await showHub();
+  for (const sql of [
+    "CONFIGURE REST METADATA",
+    "CREATE REST SERVICE /whole",
+    "CREATE REST SCHEMA /s ON /whole FROM shop",
+    `CREATE REST PROCEDURE /p ON SERVICE /whole SCHEMA /s AS shop.customer_report
+       PARAMETERS P { n: customer_number @IN } RESULT R { id: id @DATATYPE("int") }`,
+  ]) {
+    await backend.execute(sql);
+  }
+  const service = (await kalo.listServices()).find((one) => one.urlContextRoot === "/whole");
+  const [schema] = await kalo.listSchemas(service?.id);
+  const [dbObject] = await kalo.listDbObjects(schema.id);
+  const changed = hub.showKaloDbObjectDialog(backend, { dbObject, createObject: false });
+  await page.getByRole("combobox", { name: "Object", exact: true }).click();
+  await page.getByText("Result 1").click();
+  await page.getByRole("button", { name: "Remove result set" }).click();
+  await expect.element(page.getByText("customer_number")).toBeVisible();
+  confirm.mockResolvedValueOnce("Cancel");
+  await ok.click();
+  await expect.poll(() => String(confirm.mock.lastCall)).toContain("clients get all results");
+  await page.getByRole("button", { name: "Cancel" }).click();
+  await changed;
+  expect((await kalo.getObjects(dbObject.id)).map(({ name }) => name)).toEqual(["P", "R"]);
+});
+
 it("opens no door again that was closed before the form was accepted, or since it was filled", async () => {
   const { backend } = connection;
   const { kalo } = backend;

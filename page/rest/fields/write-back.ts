@@ -36,7 +36,7 @@ export const editedObjects = ({ kaloObjects }: KaloObjectFieldEditorValues): Kal
  * Columns that have come to tables since they were published, what routines give back since then, and tables that
  * somebody has only looked into. They are ticked, though nobody has chosen them.
  */
-export function newColumns(objects: EditedObject[] = []): string[] {
+export function newColumns(objects: EditedObject[]): string[] {
   return objects.flatMap(({ fields = [] }) => {
     const known = fields.filter(({ storedDbColumn }) => storedDbColumn);
     const levels = new Set(known.map(({ parentReferenceId }) => parentReferenceId));

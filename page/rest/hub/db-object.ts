@@ -1,6 +1,6 @@
 import { KaloDialogType, ui } from "../../base";
 import { requisitions, type ShellInterfaceSqlEditor } from "../../messaging";
-import type { KaloDbObject } from "../../messaging/shell/kalo-records";
+import type { KaloDbObject, KaloObject } from "../../messaging/shell/kalo-records";
 import type { KaloDbObjectDialogResult } from "../dialogs/db-object-dialog";
 import { newColumns } from "../fields/write-back";
 import { askAndStore, changesOf, renew, report, type ShowDialog, succeeds } from "./asking";
@@ -20,6 +20,7 @@ export async function editDbObject(
     dbObject = { ...listed };
     const services = await kalo.listServices();
     const schemas = await kalo.listSchemas(listed.serviceId || undefined);
+    const published = createObject ? [] : await kalo.getObjects(listed.id);
     const request = {
       id: "kaloDbObjectDialog",
       type: KaloDialogType.KaloDbObject,
@@ -32,7 +33,7 @@ export async function editDbObject(
       },
     };
     await askAndStore<KaloDbObjectDialogResult>(show, request, async (result) => {
-      if (!(await mayPublish(newColumns(result.objects)))) return false;
+      if (!(await mayPublish(published, result.objects))) return false;
       return succeeds(
         `The KALO Database Object ${result.name} could not be ${verb}: `,
         async () => {
@@ -47,10 +48,18 @@ export async function editDbObject(
   return true;
 }
 
-/** Who came to change something else may not have seen them. */
-async function mayPublish(columns: string[]): Promise<boolean> {
-  if (columns.length === 0) return true;
-  const question = `These are new, and ticked: ${columns.join(", ")}. Do you want to publish them?`;
+/** Who came to change something else may not have seen what would go out. */
+async function mayPublish(published: KaloObject[], edited = published): Promise<boolean> {
+  const columns = newColumns(edited);
+  const hasResult = (objects: KaloObject[]) => objects.some(({ kind }) => kind === "RESULT");
+  const reasons = [
+    columns.length > 0 && `These are new, and ticked: ${columns.join(", ")}.`,
+    hasResult(published) &&
+      !hasResult(edited) &&
+      "No result is described any more: clients get all results, with all their columns.",
+  ].filter(Boolean);
+  if (reasons.length === 0) return true;
+  const question = `${reasons.join(" ")} Do you want to publish them?`;
   return (await ui.confirm(question, "Publish", "Cancel")) === "Publish";
 }
 
