@@ -257,8 +257,8 @@ export interface ColumnRecord {
 
 /** An error with the number that the page tells cases apart by. */
 export class EngineError extends Error {
-  /** The SQLSTATE that a routine has raised it with. */
-  state?: string;
+  /** Whether a routine or trigger says it, in words of its own. */
+  isOwnText?: boolean;
 
   constructor(
     message: string,
@@ -272,13 +272,13 @@ export class EngineError extends Error {
 export interface ToldError {
   message: string;
   code?: number;
-  state?: string;
+  isOwnText?: boolean;
 }
 
 /** An error of another process, as that has told it. */
-export function errorFrom({ message, code, state }: ToldError): Error {
+export function errorFrom({ message, code, isOwnText }: ToldError): Error {
   if (code === undefined) return new Error(message);
-  return Object.assign(new EngineError(message, code), { state });
+  return Object.assign(new EngineError(message, code), { isOwnText });
 }
 
 /** The error of a statement that was stopped, with what else the user has to know. */

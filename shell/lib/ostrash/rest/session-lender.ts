@@ -46,10 +46,10 @@ export class SessionLender {
       const call = this.calls[name] as (...args: unknown[]) => Promise<unknown>;
       await this.tell({ id, result: await call(...args, onPacket) });
     } catch (error) {
-      const { code, message, state } = error as ToldError;
+      const { code, isOwnText, message } = error as ToldError;
       // Somebody has given the account another password, or has dropped it.
       if (code === errorCode.accessDenied) this.account.isKept = false;
-      await this.tell({ id, error: { message, code, state } });
+      await this.tell({ id, error: { message, code, isOwnText } });
     }
   }
 

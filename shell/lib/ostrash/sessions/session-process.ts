@@ -67,8 +67,8 @@ function answerTo(call: keyof SessionCalls, args: unknown[]): SessionMessage {
     return { result: run(...args), state: stateOf(session) };
   } catch (error) {
     const message = error instanceof Error ? error.message : String(error);
-    const { code, state } = error instanceof EngineError ? error : {};
-    return { error: { message, code, state }, state: stateOf(session) };
+    const { code, isOwnText } = error instanceof EngineError ? error : {};
+    return { error: { message, code, isOwnText }, state: stateOf(session) };
   }
 }
 

@@ -46,9 +46,6 @@ const problems: Record<string, { status?: number; codes: readonly number[] }> = 
 /** Something that was published is gone, or has another name or other parameters. No request can help that. */
 const lost: readonly number[] = [1049, 1054, 1146, 1305, 1318];
 
-/** What a routine or trigger says by itself, for whoever has called it. */
-const signalled: readonly number[] = [1643, 1644];
-
 /** A column, parameter or key as the server calls it, with the name of its field if clients know it. */
 export interface NamedField {
   column: string;
@@ -65,16 +62,13 @@ export function refusalOf(error: unknown, fields: NamedField[] = []): Refusal {
   if (error instanceof URIError) return new Refusal(400, "The address is not valid.");
   const message = error instanceof Error ? error.message : String(error);
   if (!(error instanceof EngineError)) return new Refusal(500, message);
-  const { code, state } = error;
-  if (signalled.includes(code)) return new Refusal(400, message);
+  const { code, isOwnText } = error;
+  // It is meant for whoever has called.
+  if (isOwnText) return new Refusal(400, message);
   if (lost.includes(code)) return somethingGone(message);
   const [problem, { status = 400 } = {}] =
     Object.entries(problems).find(([, { codes }]) => codes.includes(code)) ?? [];
-  if (!problem) {
-    // What a routine says can have a number of its own, too.
-    const told = state === "45000" ? message : "The database has refused this request.";
-    return new Refusal(400, told, message);
-  }
+  if (!problem) return new Refusal(400, "The database has refused this request.", message);
   // The server quotes it last, behind the value. Several can be called so.
   const [, quoted = ""] = /(?:column|field|key) '([^']*)'(?: doesn't)?[^']*$/i.exec(message) ?? [];
   const meant = new Set(

@@ -53,12 +53,13 @@ interface Raised {
   code: number;
   state: string;
   message: string;
+  isOwnText?: boolean;
   isWarning?: boolean;
 }
 
 const raisedBy = (error: EngineError): Raised => {
-  const { code, message } = error;
-  return { code, message, state: stateOf(error) };
+  const { code, isOwnText, message } = error;
+  return { code, isOwnText, message, state: stateOf(error) };
 };
 
 /** What SIGNAL raises for the classes of SQLSTATE that are no errors. */
@@ -436,15 +437,15 @@ export class Program {
     const code = Number(
       item("OSTRA_ERRNO") ?? (known?.kind === "code" ? known.code : (caught?.code ?? usualCode)),
     );
-    const text = String(
-      item("MESSAGE_TEXT") ?? caught?.message ?? `Unhandled user-defined ${kind} condition`,
-    );
+    const ownText = item("MESSAGE_TEXT");
+    const text = String(ownText ?? caught?.message ?? `Unhandled user-defined ${kind} condition`);
     // A warning stops nothing, unless somebody waits for it.
     if (state.startsWith("01") && !this.handlerFor({ code, state, message: text })) {
       this.session.warnings.add(text, code);
       return;
     }
-    throw Object.assign(new EngineError(text, code), { state });
+    const isOwnText = ownText !== undefined || caught?.isOwnText;
+    throw Object.assign(new EngineError(text, code), { isOwnText, state });
   }
 }
 
