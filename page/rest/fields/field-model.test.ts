@@ -155,7 +155,8 @@ it("gives each result of a procedure a name of its own", async () => {
   const { kaloObjects } = model.values;
   for (let count = 0; count < 3; count++) await model.addKaloObject();
   await model.setCurrentKaloObject(kaloObjects[2]);
-  await model.removeCurrentKaloObject();
+  const presses = [model.removeCurrentKaloObject(), model.removeCurrentKaloObject()];
+  await Promise.all(presses);
   await model.addKaloObject();
   expect(kaloObjects.map(({ name, position }) => [name, position])).toEqual([
     ["BParams", 0],

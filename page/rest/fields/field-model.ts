@@ -205,14 +205,17 @@ export class FieldModel {
     await this.setCurrentKaloObject(object);
   }
 
-  removeCurrentKaloObject(): Promise<void> {
+  async removeCurrentKaloObject(): Promise<void> {
     const { kaloObjects } = this.values;
-    const place = kaloObjects.findIndex(({ id }) => id === this.values.currentKaloObjectId);
+    const removed = currentObject(this.values);
+    // A second press can come before the button has gone.
+    if (removed?.kind !== "RESULT") return;
+    const place = kaloObjects.indexOf(removed);
     kaloObjects.splice(place, 1);
     for (const object of kaloObjects.slice(place)) object.position--;
     this.values.currentTreeItems = [];
     this.values.currentKaloObjectId = undefined;
-    return this.setCurrentKaloObject(kaloObjects.find(({ kind }) => kind === "PARAMETERS"));
+    await this.setCurrentKaloObject(kaloObjects.find(({ kind }) => kind === "PARAMETERS"));
   }
 
   /** Adds a field before the closing row of a list, and answers its row. */
