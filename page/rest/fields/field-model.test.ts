@@ -31,10 +31,14 @@ function open(stored?: EditedObject, objectType = "TABLE"): Promise<FieldModel> 
     getTableColumnsWithReferences: async (_path, table) => columns(table),
     getDbObjectParameters: async () => [
       { name: "secret", position: 1, mode: "OUT", datatype: "int" },
+      { name: "asked", position: 2, mode: "IN", datatype: "int" },
     ],
   };
   const dbObject = { id: "1", name: "branches", schemaName: "geo", objectType };
-  const values = { dbObject, dbSchemaName: "geo", kaloObjects: [], defaultKaloObjectName: "B" };
+  const values = {
+    ...{ dbObject, dbSchemaName: "geo", kaloObjects: [], defaultKaloObjectName: "B" },
+    createDbObject: !stored,
+  };
   const model = FieldModel.of(
     { ...values, currentTreeItems: [] } as unknown as KaloObjectFieldEditorValues,
     backend as FieldBackend,
@@ -139,15 +143,15 @@ it("tells a table that was only looked into from one that was ticked", async () 
   expect(newColumns(reopened.values.kaloObjects)).toEqual(["id", "name"]);
 });
 
-it("knows what a routine gives back since it was published", () => {
-  const field = (name: string, io = {}) => ({ name, enabled: true, dbColumn: { name, ...io } });
-  const parameters = [
-    { ...field("a", { in: true }), storedDbColumn: {} },
-    field("b", { in: true }),
-    field("c", { in: true, out: true }),
-  ];
-  const objects = [{ fields: parameters }, { fields: [field("typed")] }];
-  expect(newColumns(objects as unknown as EditedObject[])).toEqual(["c"]);
+it("knows what a routine gives back since it was published, also after a look at its results", async () => {
+  const stored = { id: "p", dbObjectId: "1", name: "BParams", position: 0, kind: "PARAMETERS" };
+  const model = await open({ ...stored, fields: [] }, "PROCEDURE");
+  const { values } = model;
+  await model.addKaloObject();
+  model.addNewField(values.currentTreeItems[1]);
+  await model.setCurrentKaloObject(values.kaloObjects[0]);
+  updateKaloObjectFields(values);
+  expect(newColumns(values.kaloObjects)).toEqual(["secret"]);
 });
 
 it("gives each result of a procedure a name of its own", async () => {
@@ -210,5 +214,5 @@ it("keeps the parameters of a routine that is left before they have come", async
   await model.addKaloObject();
   const [parameters, result] = model.values.kaloObjects;
   await Promise.all([parameters, result].map((one) => model.setCurrentKaloObject(one)));
-  expect(parameters.fields).toMatchObject([{ name: "secret", enabled: false }]);
+  expect(parameters.fields).toMatchObject([{ name: "secret", enabled: false }, { name: "asked" }]);
 });

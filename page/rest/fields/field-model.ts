@@ -181,9 +181,6 @@ export class FieldModel {
   private async showObject(object?: EditedObject): Promise<void> {
     const { values } = this;
     updateKaloObjectFields(values);
-    const left = currentObject(values);
-    // So that its tree comes back as it was left.
-    if (left?.kind === "PARAMETERS") left.storedFields = left.fields;
     values.currentTreeItems = [];
     values.currentKaloObjectId = object?.id;
     if (object) await this.build();
@@ -348,8 +345,12 @@ export class FieldModel {
       { schema: dbSchemaName || (dbObject.schemaName ?? ""), table: dbObject.name },
       ...(above ? [{ schema: above.referencedSchema, table: above.referencedTable }] : []),
     ];
-    const level = { objectId: object.id, parent, stored, excluded };
+    const isPublished = parent ? stored.length > 0 : !this.values.createDbObject;
+    const level = { objectId: object.id, parent, stored, isPublished, excluded };
+    const rowOf = (field: EditedField) => row(KaloFieldTreeItemType.Field, field, { parent });
     if (isRoutine(dbObject) && object.kind === "PARAMETERS") {
+      // Chosen again, they are as they were left.
+      if (object.fields) return object.fields.map(rowOf);
       const { name, objectType } = dbObject;
       const found = await this.backend.getDbObjectParameters(name, schema, undefined, objectType);
       return this.inStoredOrder(parameterRows(found, level), stored);
@@ -366,7 +367,7 @@ export class FieldModel {
       ? all.filter(({ id }) => !fields.some((field) => field.id === id))
       : [];
     return [
-      ...fields.map((field) => row(KaloFieldTreeItemType.Field, field, { parent })),
+      ...fields.map(rowOf),
       ...gone.map((field) => row(KaloFieldTreeItemType.DeletedField, field, { parent })),
     ];
   }

@@ -19,6 +19,7 @@ interface Level {
   parent?: KaloFieldTreeItem;
   /** What is stored of this level. */
   stored: readonly EditedField[];
+  isPublished: boolean;
   /** Tables that no reference of this level may lead to. */
   excluded: ReadonlyArray<{ schema: string; table: string }>;
 }
@@ -52,7 +53,7 @@ function isReduced(item?: KaloFieldTreeItem): boolean {
 
 function columnRow(
   { dbColumn, jsonSchemaDef, name, position }: KaloTableColumn,
-  { objectId, parent, stored }: Level,
+  { isPublished, objectId, parent, stored }: Level,
   unique: (name: string) => string,
 ): KaloFieldTreeItem {
   const match = stored.find((field) => !field.objectReference && field.dbColumn?.name === name);
@@ -62,6 +63,7 @@ function columnRow(
     position: match?.position ?? position,
     dbColumn,
     storedDbColumn: match?.dbColumn,
+    isNew: isPublished && !match,
     enabled: match?.enabled ?? !isReduced(parent),
     allowFiltering: match?.allowFiltering ?? true,
     allowSorting: match?.allowSorting ?? dbColumn?.isPrimary ?? dbColumn?.isUnique ?? false,
@@ -121,7 +123,7 @@ function referenceRow(
 /** The rows for the parameters of a routine. */
 export function parameterRows(
   parameters: KaloRoutineParameter[],
-  { objectId, parent, stored }: Level,
+  { isPublished, objectId, parent, stored }: Level,
 ): KaloFieldTreeItem[] {
   return parameters.map(({ charset, collation, datatype, mode, name, position }) => {
     const match = stored.find(({ dbColumn }) => dbColumn?.name === name);
@@ -139,6 +141,7 @@ export function parameterRows(
         isUnique: false,
       },
       storedDbColumn: match?.dbColumn,
+      isNew: isPublished && !match,
       enabled: match?.enabled ?? true,
       allowFiltering: match?.allowFiltering ?? true,
       allowSorting: match?.allowSorting ?? false,

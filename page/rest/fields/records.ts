@@ -21,6 +21,8 @@ export type KaloObjectOptions = Partial<
 export interface EditedField extends KaloObjectField {
   /** As it was stored; its members win when the field is written back. */
   storedDbColumn?: KaloDbColumn;
+  /** Has come to its table or routine since that was published. */
+  isNew?: boolean;
   /** Ticked by the form, to show what its table holds, and not by the user. */
   isOnlyOpened?: boolean;
 }

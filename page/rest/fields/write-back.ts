@@ -38,15 +38,13 @@ export const editedObjects = ({ kaloObjects }: KaloObjectFieldEditorValues): Kal
  */
 export function newColumns(objects: EditedObject[]): string[] {
   return objects.flatMap(({ fields = [] }) => {
-    const known = fields.filter(({ storedDbColumn }) => storedDbColumn);
-    const levels = new Set(known.map(({ parentReferenceId }) => parentReferenceId));
     const opened = fields.filter((one) => one.isOnlyOpened && !one.objectReference?.unnest);
     const unasked = new Set(opened.map(({ representsReferenceId }) => representsReferenceId));
     return fields
       .filter((one) => one.enabled && !one.objectReference)
-      .filter(({ dbColumn, parentReferenceId: level, storedDbColumn }) => {
+      .filter(({ dbColumn, isNew, parentReferenceId }) => {
         const isTakenOnly = dbColumn?.in && !dbColumn.out;
-        return (unasked.has(level) || (levels.has(level) && !storedDbColumn)) && !isTakenOnly;
+        return (isNew || unasked.has(parentReferenceId)) && !isTakenOnly;
       })
       .map(({ dbColumn }) => String(dbColumn?.name));
   });
