@@ -11,6 +11,7 @@ import {
 } from "./records";
 import { newColumns, updateKaloObjectFields } from "./write-back";
 
+const unreadable = new Set<string>();
 const next: Record<string, string> = { branches: "cities", cities: "countries" };
 
 /** Branches lie in cities, and those in countries. */
@@ -28,7 +29,10 @@ function open(stored?: EditedObject, objectType = "TABLE"): Promise<FieldModel> 
   const backend: Partial<FieldBackend> = {
     getObjects: async () => (stored ? [{ ...stored, fields: undefined }] : []),
     getObjectFieldsWithReferences: async () => structuredClone(stored?.fields ?? []),
-    getTableColumnsWithReferences: async (_path, table) => columns(table),
+    getTableColumnsWithReferences: async (_path, table = "") => {
+      if (unreadable.has(table)) throw new Error("The connection is closed.");
+      return columns(table);
+    },
     getDbObjectParameters: async () => [
       { name: "secret", position: 1, mode: "OUT", datatype: "int" },
       { name: "asked", position: 2, mode: "IN", datatype: "int" },
@@ -141,6 +145,18 @@ it("tells a table that was only looked into from one that was ticked", async () 
   await reopened.expand(stored);
   updateKaloObjectFields(reopened.values);
   expect(newColumns(reopened.values.kaloObjects)).toEqual(["id", "name"]);
+});
+
+it("leaves out a table that cannot be read, until it can", async () => {
+  const model = await open();
+  const city = named(model.values.currentTreeItems, "cities");
+  unreadable.add("cities");
+  await model.toggleEnabled(city);
+  await model.toggleUnnest(city);
+  expect([model.values.load, city.field.enabled, city.expanded]).toEqual(["loaded", false, false]);
+  unreadable.clear();
+  await model.toggleEnabled(city);
+  expect(names(city.children)).toEqual(["id", "name", "countries"]);
 });
 
 it("knows what a routine gives back since it was published, also after a look at its results", async () => {

@@ -143,11 +143,15 @@ export class FieldModel {
       return;
     }
     field.enabled = !field.enabled;
-    if (reference && !field.enabled) {
-      item.expanded = item.expandedOnce = field.isOnlyOpened = false;
-      item.children = [newLoadingPlaceholderNode(item)];
-    }
+    if (reference && !field.enabled) this.leaveOut(item);
     this.listeners.changed();
+  }
+
+  /** A table goes with all that lies below it. */
+  private leaveOut(item: KaloFieldTreeItem): void {
+    const { field } = item;
+    item.expanded = item.expandedOnce = field.enabled = field.isOnlyOpened = false;
+    item.children = [newLoadingPlaceholderNode(item)];
   }
 
   async toggleUnnest(item: KaloFieldTreeItem): Promise<void> {
@@ -155,7 +159,7 @@ export class FieldModel {
       nestBack(this.values, item);
     } else {
       if (!isLoaded(item)) await this.loadBelow(item);
-      merge(this.values, item);
+      if (isLoaded(item)) merge(this.values, item);
     }
     this.listeners.changed();
   }
@@ -284,10 +288,13 @@ export class FieldModel {
     const { referencedSchema, referencedTable } = mapping;
     const collected: Collected = { merged: [], reduced: [] };
     const isWhole = await this.fill(children, referencedSchema, referencedTable, collected, item);
+    if (!isWhole) {
+      this.leaveOut(item);
+      return;
+    }
     item.children = children;
     for (const reference of collected.merged.toReversed()) merge(this.values, reference);
     for (const reference of collected.reduced) reference.expanded = false;
-    if (!isWhole) this.values.load = "failed";
   }
 
   /** Lists one level with its frame. False when something of it could not be read. */
