@@ -386,9 +386,9 @@ it("stores no mapping of which it cannot read the table, until its new name is t
   const stored = hub.showKaloDbObjectDialog(backend, { dbObject, createObject: false });
   await expect.poll(() => failures.splice(0).join()).toMatch("There is no table shop.lost.");
   await ok.click();
-  await expect.element(page.getByText("The fields could not be loaded.")).toBeVisible();
+  await expect.poll(() => failures.splice(0).join()).toMatch("There is no table shop.lost.");
   await userEvent.fill(page.getByRole("textbox", { name: "DB Object" }), "found");
-  await userEvent.keyboard("{Enter}");
+  await ok.click();
   await expect.element(page.getByRole("checkbox", { name: "id" })).toBeChecked();
   await ok.click();
   await stored;

@@ -17,6 +17,7 @@ import type {
   KaloService,
 } from "../../messaging/shell/kalo-records";
 import { KaloObjectFieldEditor } from "../fields/field-editor";
+import { FieldModel } from "../fields/field-model";
 import { isRoutine, type KaloObjectFieldEditorValues } from "../fields/records";
 import { editedObjects } from "../fields/write-back";
 import { entriesOf, jsonLines, Problems, readJson, textIn } from "./checks";
@@ -223,11 +224,11 @@ export class KaloDbObjectDialog extends KaloDialog<KaloDbObjectDialogResult> {
       .itemsPerPage()
       .json("options", "The options must contain a valid JSON string.")
       .json("metadata", "The metadata field must contain a valid JSON string.");
-    const { dbObject, load } = entries.tree as KaloObjectFieldEditorValues;
-    if (!dbObject.name) messages.requestPath ??= "The object name must not be empty.";
-    // What is not there yet would be missing in the stored mapping.
-    if (load === "loading") messages.tree = "The fields are still being loaded.";
-    if (load === "failed") messages.tree = "The fields could not be loaded.";
+    const tree = entries.tree as KaloObjectFieldEditorValues;
+    if (!tree.dbObject.name) messages.requestPath ??= "The object name must not be empty.";
+    // What is not there yet would be missing in the stored mapping. By now the table may have its right name.
+    if (tree.load === "failed") void FieldModel.of(tree, this.payload.backend.kalo).start();
+    if (tree.load === "loading") messages.tree = "The fields are still being loaded.";
     return { messages, requiredContexts: [] };
   }
 

@@ -115,7 +115,6 @@ export class KaloObjectFieldEditor extends ValueEditCustom<
     const { dbObject, kaloObjects } = values;
     const object = currentObject(values);
     const isProcedure = dbObject.objectType === "PROCEDURE";
-    const readAgain = () => void this.model.start();
     return (
       <div className="mappingSettings">
         <Label caption="DB Object:" />
@@ -125,8 +124,8 @@ export class KaloObjectFieldEditor extends ValueEditCustom<
           value={dbObject.name}
           onChange={this.dbObjectNameChanged}
           // A table that could not be read may have another name by now.
-          onBlur={readAgain}
-          onConfirm={values.load === "failed" ? readAgain : undefined}
+          onBlur={this.readAgain}
+          onConfirm={this.readAgain}
         />
         {!isTableLike(dbObject) && (
           <Dropdown
@@ -225,6 +224,8 @@ export class KaloObjectFieldEditor extends ValueEditCustom<
     this.model.values.dbObject.name = value;
     this.forceUpdate();
   };
+
+  private readonly readAgain = (): void => void this.model.start();
 
   private async perform(action: () => unknown): Promise<void> {
     try {
