@@ -2,6 +2,7 @@ import { expect, it } from "vitest";
 import type { KaloTableColumn } from "../../messaging/shell/kalo-records";
 import { editCell, textOfCell } from "./cell-edits";
 import { type FieldBackend, FieldModel } from "./field-model";
+import { KaloFieldIconAction, performIconClick } from "./icon-actions";
 import {
   type EditedField,
   type EditedObject,
@@ -136,7 +137,10 @@ it("tells a table that was only looked into from one that was ticked", async () 
   await model.expand(country);
   await model.toggleEnabled(named(country.children, "name"));
   expect(ticked()).toEqual(["name"]);
-  await model.toggleEnabled(named(city.children, "id"));
+  await model.toggleEnabled(country);
+  await model.toggleEnabled(country);
+  expect(ticked()).toEqual(["name"]);
+  await performIconClick(model, city, KaloFieldIconAction.SelectAll);
   expect(ticked()).toEqual([]);
 
   const reopened = await open(model.values.kaloObjects[0]);

@@ -131,7 +131,6 @@ export class FieldModel {
   async toggleEnabled(item: KaloFieldTreeItem): Promise<void> {
     const { field } = item;
     const reference = field.objectReference;
-    if (item.parent) item.parent.field.isOnlyOpened = false;
     // The whole row is shown again as soon as another of its fields is wanted.
     for (let above = item.parent; above && !field.enabled; above = above.parent) {
       if (above.field.objectReference)
@@ -142,9 +141,16 @@ export class FieldModel {
       await this.expand(item);
       return;
     }
-    field.enabled = !field.enabled;
-    if (reference && !field.enabled) this.leaveOut(item);
+    if (reference && field.enabled) this.leaveOut(item);
+    else this.choose(item, !field.enabled);
     this.listeners.changed();
+  }
+
+  /** Who ticks a column, or takes its tick off, has seen what else is ticked of its table. */
+  choose({ field, parent }: KaloFieldTreeItem, enabled: boolean): void {
+    field.enabled = enabled;
+    field.isNew = false;
+    if (parent) parent.field.isOnlyOpened = false;
   }
 
   /** A table goes with all that lies below it. */

@@ -96,7 +96,7 @@ export async function performIconClick(
       const below = isTop ? values.currentTreeItems : item.expanded ? (item.children ?? []) : [];
       for (const one of below) {
         if (one.type !== KaloFieldTreeItemType.Field || one.field.objectReference) continue;
-        one.field.enabled = action === KaloFieldIconAction.SelectAll;
+        model.choose(one, action === KaloFieldIconAction.SelectAll);
       }
       return;
     }
