@@ -240,7 +240,7 @@ it("stores the columns that the form shows, also when nobody has changed them th
   expect(failures).toEqual([]);
 });
 
-it("asks before the results of a procedure go out whole", async () => {
+it("asks before a result of a procedure goes out by the description of another one, or whole", async () => {
   const { backend } = connection;
   const { kalo } = backend;
   const hub = await showHub();
@@ -249,7 +249,8 @@ it("asks before the results of a procedure go out whole", async () => {
     "CREATE REST SERVICE /whole",
     "CREATE REST SCHEMA /s ON /whole FROM shop",
     `CREATE REST PROCEDURE /p ON SERVICE /whole SCHEMA /s AS shop.customer_report
-       PARAMETERS P { n: customer_number @IN } RESULT R { id: id @DATATYPE("int") }`,
+       PARAMETERS P { n: customer_number @IN } RESULT R { id: id @DATATYPE("int") }
+       RESULT S { id: id @DATATYPE("int"), city: city @DATATYPE("text") }`,
   ]) {
     await backend.execute(sql);
   }
@@ -263,10 +264,11 @@ it("asks before the results of a procedure go out whole", async () => {
   await expect.element(page.getByText("customer_number")).toBeVisible();
   confirm.mockResolvedValueOnce("Cancel");
   await ok.click();
-  await expect.poll(() => String(confirm.mock.lastCall)).toContain("clients get all results");
+  await expect.poll(() => String(confirm.mock.lastCall)).toContain("take its place");
   await page.getByRole("button", { name: "Cancel" }).click();
   await changed;
-  expect((await kalo.getObjects(dbObject.id)).map(({ name }) => name)).toEqual(["P", "R"]);
+  const objects = await kalo.getObjects(dbObject.id);
+  expect(objects.map(({ name }) => name)).toEqual(["P", "R", "S"]);
 });
 
 it("opens no door again that was closed before the form was accepted, or since it was filled", async () => {

@@ -51,12 +51,11 @@ export async function editDbObject(
 /** Who came to change something else may not have seen what would go out. */
 async function mayPublish(published: KaloObject[], edited = published): Promise<boolean> {
   const columns = newColumns(edited);
-  const hasResult = (objects: KaloObject[]) => objects.some(({ kind }) => kind === "RESULT");
+  const isRemoved = ({ id }: KaloObject) => !edited.some((one) => one.id === id);
   const reasons = [
     columns.length > 0 && `These are new, and ticked: ${columns.join(", ")}.`,
-    hasResult(published) &&
-      !hasResult(edited) &&
-      "No result is described any more: clients get all results, with all their columns.",
+    published.some(isRemoved) &&
+      "A described result was removed: those behind it take its place, and where none is left, clients get all results with all columns.",
   ].filter(Boolean);
   if (reasons.length === 0) return true;
   const question = `${reasons.join(" ")} Do you want to publish them?`;
