@@ -121,7 +121,7 @@ it("tells a table that was only looked into from one that was ticked", async () 
   };
   await model.expand(city);
   model.collapse(city);
-  expect(ticked()).toEqual(["id", "name"]);
+  expect(ticked()).toEqual(["cities.id", "cities.name"]);
   await model.expand(city);
   await model.toggleEnabled(city);
   await model.toggleEnabled(city);
@@ -129,17 +129,17 @@ it("tells a table that was only looked into from one that was ticked", async () 
   await model.toggleEnabled(city);
   await model.toggleUnnest(city);
   await model.toggleUnnest(city);
-  expect(ticked()).toEqual(["id", "name"]);
+  expect(ticked()).toEqual(["cities.id", "cities.name"]);
   model.reduce(city, "name");
   expect(ticked()).toEqual([]);
   model.reduce(city);
   const country = named(city.children, "countries");
   await model.expand(country);
   await model.toggleEnabled(named(country.children, "name"));
-  expect(ticked()).toEqual(["name"]);
+  expect(ticked()).toEqual(["cities.name"]);
   await model.toggleEnabled(country);
   await model.toggleEnabled(country);
-  expect(ticked()).toEqual(["name"]);
+  expect(ticked()).toEqual(["cities.name"]);
   await performIconClick(model, city, KaloFieldIconAction.SelectAll);
   expect(ticked()).toEqual([]);
 
@@ -148,7 +148,7 @@ it("tells a table that was only looked into from one that was ticked", async () 
   await reopened.toggleEnabled(stored);
   await reopened.expand(stored);
   updateKaloObjectFields(reopened.values);
-  expect(newColumns(reopened.values.kaloObjects)).toEqual(["id", "name"]);
+  expect(newColumns(reopened.values.kaloObjects)).toEqual(["cities.id", "cities.name"]);
 });
 
 it("leaves out a table that cannot be read, until it can", async () => {

@@ -38,15 +38,15 @@ export const editedObjects = ({ kaloObjects }: KaloObjectFieldEditorValues): Kal
  */
 export function newColumns(objects: EditedObject[]): string[] {
   return objects.flatMap(({ fields = [] }) => {
-    const opened = fields.filter((one) => one.isOnlyOpened && !one.objectReference?.unnest);
-    const unasked = new Set(opened.map(({ representsReferenceId }) => representsReferenceId));
-    return fields
-      .filter((one) => one.enabled && !one.objectReference)
-      .filter(({ dbColumn, isNew, parentReferenceId }) => {
-        const isTakenOnly = dbColumn?.in && !dbColumn.out;
-        return (isNew || unasked.has(parentReferenceId)) && !isTakenOnly;
-      })
-      .map(({ dbColumn }) => String(dbColumn?.name));
+    const references = fields.filter(({ objectReference }) => objectReference);
+    const tables = new Map(references.map((one) => [one.representsReferenceId, one]));
+    return fields.flatMap(({ dbColumn, enabled, isNew, objectReference, parentReferenceId }) => {
+      const table = tables.get(parentReferenceId);
+      const isUnasked = isNew || (table?.isOnlyOpened && !table.objectReference?.unnest);
+      const isTakenOnly = dbColumn?.in && !dbColumn.out;
+      if (objectReference || !enabled || !isUnasked || isTakenOnly) return [];
+      return table ? `${table.name}.${dbColumn?.name}` : String(dbColumn?.name);
+    });
   });
 }
 
