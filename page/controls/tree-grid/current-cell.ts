@@ -141,6 +141,11 @@ export class CurrentCell {
     area.addEventListener("focusout", () => {
       area.tabIndex = 0;
     });
+    // The keys may have been in other rows here. They go on in none of the new cells.
+    grid.on("tableBuilt", () => {
+      const { activeElement, body } = document;
+      if (activeElement !== body && activeElement?.contains(area)) this.focus();
+    });
   }
 
   goTo(cell: CellComponent): void {

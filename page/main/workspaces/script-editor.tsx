@@ -83,13 +83,13 @@ export class ScriptEditor extends Component<{ document: EditorDocument }, { heig
   private renderResult(): ReactNode {
     const { presentation } = this;
     const { contexts, resultHandlers, runner } = this.props.document;
-    if (kindOf(presentation.data)) {
+    if (runner.isBusy || kindOf(presentation.data)) {
       return <ResultArea contextId={contexts.last.id} {...{ presentation, resultHandlers }} />;
     }
     return (
       <ResultTabView
         {...resultHandlers}
-        resultSets={runner.isBusy ? noResultYet : noResult}
+        resultSets={noResult}
         hideTabs="never"
         onSelectTab={() => {}}
         onRemoveResult={() => {}}
@@ -98,11 +98,8 @@ export class ScriptEditor extends Component<{ document: EditorDocument }, { heig
   }
 }
 
-const textAlone = (placeholder: string) => {
-  return { sets: [], output: [{ type: MessageType.Text, content: "", placeholder }] };
-};
-const noResult = textAlone("Results appear here. Ctrl+Enter runs the script.");
-const noResultYet = textAlone("");
+const placeholder = "Results appear here. Ctrl+Enter runs the script.";
+const noResult = { sets: [], output: [{ type: MessageType.Text, content: "", placeholder }] };
 
 /** Lies on the sash between the text and its results. */
 class CaretStatus extends Component<{ document: EditorDocument }> {

@@ -113,6 +113,8 @@ export class ResultArea extends Component<ResultAreaProperties> {
     const firstSet = sets.length > 0 && shown.output.length === 0 ? 1 : 0;
     return (
       <ResultTabView
+        // Else the tabs would take the keys of rows that go before a run.
+        key={String(sets.length > 0)}
         {...resultHandlers}
         contextId={contextId}
         resultSets={shown}
