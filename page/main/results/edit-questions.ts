@@ -171,13 +171,16 @@ export const isClosed = ({ isGoing }: ResultSet): boolean => isGoing || refused 
 
 /** Asked when the user begins to change something. If he cannot, he is told why. */
 export function mayEdit(set: ResultSet): boolean {
-  if (set.isFromFile && set.origin.repeatable)
+  if (set.isForRefresh) {
     tellTyping("These rows are as they were saved. Refresh them before you change anything.");
+    return false;
+  }
   if (!set.updatable || !isClosed(set)) return true;
   refused ??= keysAtRest().finally(() => {
     refused = undefined;
   });
-  return refuse();
+  if (set.isGoing) refuse();
+  return false;
 }
 
 function refuse(): false {
@@ -185,15 +188,14 @@ function refuse(): false {
   return false;
 }
 
-/** There while the user types on. */
-let typing: Promise<void> | undefined;
+/** What can still be read on the screen. */
+const told = new Set<string>();
 
 /** Says why a key does nothing. The next ones do nothing either, and once is enough. */
 export function tellTyping(text: string): void {
-  if (typing) return;
-  typing = keysAtRest().finally(() => {
-    typing = undefined;
-  });
+  if (told.has(text)) return;
+  told.add(text);
+  setTimeout(() => told.delete(text), 5000);
   void ui.showInformationMessage(text);
 }
 

@@ -176,6 +176,11 @@ export class ResultSet {
     return this.applying !== undefined;
   }
 
+  /** Rows from a file can be edited once they are read again. */
+  get isForRefresh(): boolean {
+    return this.isFromFile && this.origin.repeatable && this.columns.some(({ inPK }) => inPK);
+  }
+
   /** There are changes that would be lost with it. */
   get hasEdits(): boolean {
     return this.editing !== undefined && this.editing.rowChanges.size > 0;

@@ -789,7 +789,6 @@ it("leaves a row where it is when its new key is that of another one, and when t
 });
 
 it("tells who types into rows from a file that these have to be refreshed first", async () => {
-  await keysAtRest();
   Object.assign(set, { isFromFile: true, updatable: false });
   const told = vi.spyOn(ui, "showInformationMessage");
   await cell("row 2").click();
@@ -1213,6 +1212,18 @@ it("changes no cell that is not the table's, says so, and keeps the keys there",
   await expect.element(cell("row 2")).toHaveFocus();
 });
 
+it("says how to change a text that is too long for its cell", async () => {
+  const told = vi.spyOn(ui, "showInformationMessage");
+  const long = { ...rows(1, 1)[0], 1: "long ".repeat(10_001) };
+  set.add({ rows: [long], executionInfo: { text: "OK" } }, true);
+  await page.getByRole("gridcell", { name: "long" }).click();
+  await userEvent.keyboard("x");
+  expect(told.mock.lastCall?.[0]).toContain("Press Enter");
+  await userEvent.keyboard("{Enter}");
+  await expect.element(page.getByRole("dialog")).toBeVisible();
+  await userEvent.keyboard("{Escape}");
+});
+
 it("records nothing of an edit that is cancelled or changes nothing", async () => {
   await type("row 2", "new");
   await userEvent.keyboard("{Escape}");
@@ -1362,8 +1373,10 @@ it("takes no changes into rows whose next page is on its way, and says why", asy
   await button("Next Page").click();
   await cell("row 2").click();
   await userEvent.keyboard("lost{Enter}");
-  expect(told).toHaveBeenCalledOnce();
+  // Who types slowly can still read it.
+  await keysAtRest();
   await type("row 3", "lost{Enter}");
+  expect(told).toHaveBeenCalledOnce();
   await button("Add New Row").click();
   await button("Start Editing").click();
   await cell("row 3").click({ button: "right" });

@@ -72,10 +72,12 @@ export class ResultCells implements EditedCells {
 
   canType(cell: CellComponent): boolean {
     if (!mayEdit(this.set)) return false;
-    const isTaken = this.hasField(cell);
+    if (this.hasField(cell)) return true;
     // It can be in a row that is marked as deleted.
-    if (!isTaken) tellTyping("Nothing can be typed into this cell.");
-    return isTaken;
+    if (!this.isEditingOn) tellTyping("Press Start Editing before you change anything.");
+    else if (!this.canChange(cell)) tellTyping("Nothing can be typed into this cell.");
+    else tellTyping("This text is too long for its cell. Press Enter to change it.");
+    return false;
   }
 
   renderControl(view: ControlView): ReactNode {

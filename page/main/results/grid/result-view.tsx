@@ -73,9 +73,9 @@ export class ResultView extends Component<ResultViewProperties> {
       editor: this.editor.open,
       cellEditCancelled: this.editor.handleCancelled,
       cellDblClick: (_event, cell) => {
-        if (!mayEdit(this.set)) return;
         const isLong = this.cells.canChange(cell) && isLongText(cell.getValue());
         if (isLong) this.menuTarget(cell).openEditor();
+        else if (this.isForTexts) this.cells.canType(cell);
       },
     }),
   );
@@ -249,10 +249,14 @@ export class ResultView extends Component<ResultViewProperties> {
     this.menuRef.current?.close();
   };
 
+  /** Some cells take none, and say so. */
+  private get isForTexts(): boolean {
+    return this.set.updatable || this.set.isForRefresh;
+  }
+
   private readonly handleFocus = (): void => {
-    const { focusedCell: cell, set } = this;
-    // Rows from a file take none, and say so.
-    if (cell && (set.updatable || set.isFromFile)) this.editor.takeTexts(cell);
+    const { focusedCell: cell } = this;
+    if (cell && this.isForTexts) this.editor.takeTexts(cell);
   };
 
   /** Who types on while the statements lie over the rows is to see where. */

@@ -44,6 +44,8 @@ it("shows a notebook as it was saved, without running anything", async () => {
   script.presentation.setResult({ sets: [], output });
   const panel = { type: "graphData", options: { series: [] } } as const;
   graph.presentation.setResult({ sets: [], output, panel });
+  // As the rows of a table have it.
+  sql.presentation.data.sets[0].columns[0].inPK = true;
   const before = await lookOf(first);
   expect(before[0].rows.map((rows) => rows.length)).toEqual([1, 1]);
   expect(before[0].rows[0][0]).toMatchObject({ 0: 9007199254740993n });
