@@ -154,12 +154,12 @@ export async function whileGoing<Result>(
   work: () => Promise<Result>,
 ): Promise<Result> {
   // Others may have to go already with what waits for its turn.
-  const held = sets.filter(({ isGoing }) => !isGoing);
-  for (const set of held) set.isGoing = true;
+  const held = sets.filter(({ isHeld }) => !isHeld);
+  for (const set of held) set.isHeld = true;
   try {
     return await work();
   } finally {
-    for (const set of held) set.isGoing = false;
+    for (const set of held) set.isHeld = false;
   }
 }
 

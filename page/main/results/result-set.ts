@@ -129,8 +129,8 @@ export class ResultSet {
   reading?: Promise<void>;
   /** How far each click on a page button leads, the first of them under way. */
   pageTurns: readonly number[] = [];
-  /** The user has asked for something else in its place. What he typed until that comes would be lost. */
-  isGoing = false;
+  /** Something is under way that takes its place. */
+  isHeld = false;
   /** Of the last commit, until the next edit. */
   affectedRows?: number;
   /** Where a new grid begins, from 1. */
@@ -174,6 +174,11 @@ export class ResultSet {
 
   get isCommitting(): boolean {
     return this.applying !== undefined;
+  }
+
+  /** The user has asked for something else in its place. What he typed until that comes would be lost. */
+  get isGoing(): boolean {
+    return this.isHeld || this.pageTurns.some((count) => count !== 0);
   }
 
   /** Rows from a file can be edited once they are read again. */

@@ -1370,6 +1370,8 @@ it("takes no changes into rows whose next page is on its way, and says why", asy
   const told = vi.spyOn(ui, "showInformationMessage");
   const { promise, resolve } = Promise.withResolvers<void>();
   onResultPageChange.mockReturnValueOnce(promise);
+  // It waits for the rows that are read again.
+  await button("Refresh").click();
   await button("Next Page").click();
   await cell("row 2").click();
   await userEvent.keyboard("lost{Enter}");

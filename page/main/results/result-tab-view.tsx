@@ -32,7 +32,6 @@ import {
   type EditHandlers,
   mayEdit,
   mayGo,
-  whileGoing,
 } from "./edit-questions";
 import type { EditStatement } from "./edit-statements";
 import { summaryOf } from "./editing-info";
@@ -282,8 +281,7 @@ export class ResultTabView extends Component<ResultTabViewProperties, ResultTabV
         const [turn] = set.pageTurns;
         const page = set.currentPage + turn;
         if (page < 0 || (turn > 0 && !set.hasMoreRows)) return;
-        const show = () => this.showPage(set, page);
-        await (turn === 0 ? show() : whileGoing([set], show));
+        await this.showPage(set, page);
         // Who has stopped one page wants none of the others.
         if (set.currentPage !== page || set.executionInfo?.type !== undefined) return;
         set.pageTurns = set.pageTurns.slice(1);
