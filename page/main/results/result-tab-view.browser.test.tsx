@@ -1,8 +1,8 @@
 import { Component, type ReactNode } from "react";
-import { afterEach, beforeEach, expect, it, vi } from "vitest";
+import { afterEach, beforeEach, expect, it, onTestFinished, vi } from "vitest";
 import { cdp, page, userEvent } from "vitest/browser";
 import { cleanup, render } from "vitest-browser-react";
-import { DialogHost } from "../../app";
+import { DialogHost, Settings } from "../../app";
 import { applyPageStyles } from "../../app/start/page-styles";
 import {
   appParameters,
@@ -1210,6 +1210,19 @@ it("changes no cell that is not the table's, says so, and keeps the keys there",
   expect(set.editing?.rowChanges.size ?? 0).toBe(0);
   expect(told).toHaveBeenCalledOnce();
   await expect.element(cell("row 2")).toHaveFocus();
+});
+
+it("takes a number into the cell that Start Editing has opened, where a double click opens none", async () => {
+  const told = vi.spyOn(ui, "showInformationMessage");
+  Settings.set("editor.editOnDoubleClick", false);
+  onTestFinished(() => Settings.set("editor.editOnDoubleClick", true));
+  await cell("2").click();
+  await userEvent.keyboard("7");
+  expect(told.mock.lastCall?.[0]).toContain("Start Editing");
+  await button("Start Editing").click();
+  await expect.poll(() => document.querySelector(".cellEditorHost")).not.toBeNull();
+  await userEvent.keyboard("7{Enter}");
+  expect(lastChange().changes.get("id")).toBe(7);
 });
 
 it("says how to change a text that is too long for its cell", async () => {

@@ -249,9 +249,11 @@ export class CellEditor {
 
   /** Begins a text in place of the value, unless that cannot be changed. */
   write(cell: CellComponent, text: string, firstText = ""): void {
-    if (!this.cells.canType(cell)) return;
+    // Asked again, a cell that is open could have left the edit mode that it was opened in.
+    if (!this.edit && !this.cells.canType(cell)) return;
+    this.end(false);
     this.written = { firstText, text };
-    cell.edit();
+    cell.edit(true);
     this.written = undefined;
   }
 
@@ -331,7 +333,6 @@ export class CellEditor {
       document.execCommand("insertHTML", false, markup);
       return;
     }
-    this.end(false);
     this.write(cell, text);
   }
 
@@ -358,7 +359,6 @@ export class CellEditor {
     if (/^\S$/.test(key) && !altKey && !ctrlKey && !metaKey) {
       event.preventDefault();
       event.stopPropagation();
-      this.end(false);
       this.write(edit.cell, key);
     } else edit.isEntered = /^(Arrow|Backspace|Delete|End|Home|Page)/.test(key);
   };
