@@ -264,6 +264,17 @@ it.each(engines)("%s gives a new row whose key a trigger makes no other one", as
   expect([...taken!]).toEqual(known);
 });
 
+it("takes no new row for the one before it, whose key it was to have until a trigger gave it another", async () => {
+  await ostra.backend.execute("CREATE TABLE seats (id INT PRIMARY KEY, a VARCHAR(9))");
+  await ostra.backend.execute(
+    "CREATE TRIGGER next BEFORE INSERT ON seats FOR EACH ROW " +
+      "SET NEW.id = NEW.id + (SELECT COUNT(*) FROM seats WHERE id = NEW.id)",
+  );
+  const set = add(await shown(ostra, "seats", "id"), "+1", { id: 7, a: "first" });
+  const { taken } = await applyEdits(ostra, add(set, "+2", { id: "7.0", a: "second" }));
+  expect([...taken!]).toEqual([["+1", { id: 7, a: "first" }]]);
+});
+
 it("tells what a file has made of rows without a key", async () => {
   const { backend } = sqlite;
   await backend.execute("CREATE TABLE log (a, at, twice AS (a * 2))");

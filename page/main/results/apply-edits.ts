@@ -6,7 +6,7 @@ import type { Refusal } from "./editing-info";
 import { findOthers } from "./others-changes";
 import { type Connection, type Edits, readEdits, readRows } from "./read-edits";
 import type { RowId } from "./row-id";
-import { areKeysTaken, findPlace, readTaken } from "./taken-rows";
+import { findPlace, isKeyTaken, readTaken } from "./taken-rows";
 
 export interface CommitResult {
   affectedRows: number;
@@ -75,12 +75,9 @@ async function applyAll(
       return { affectedRows: 0, otherRows };
     }
     const places = new Map<RowId, string | undefined>();
-    // Once for all of them: asked for each, new rows would take twice as long.
-    const changes = statements.map(({ change }) => change);
-    const areTaken = await areKeysTaken(edits, changes);
     for (; running < statements.length; running++) {
       const { change, id } = statements[running];
-      const isOther = areTaken && (await areKeysTaken(edits, [change]));
+      const isOther = await isKeyTaken(edits, change);
       affectedRows += await changeRow(edits, statements[running]);
       if (!change.deleted) places.set(id, isOther ? undefined : await findPlace(edits, change));
     }

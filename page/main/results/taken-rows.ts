@@ -5,19 +5,14 @@ import type { RowChange } from "./editing-info";
 import { type Edits, readRows } from "./read-edits";
 import type { RowId } from "./row-id";
 
-/** Whether new rows have keys of others. A server takes them then only when a trigger gives them their own. */
-export async function areKeysTaken(
-  { backend, dialect, set }: Edits,
-  changes: readonly RowChange[],
-): Promise<boolean> {
-  const added = dialect.dbType === DBType.Ostra ? changes.filter((change) => change.added) : [];
-  const places = added.flatMap((change) => placeAfter(set, change, dialect) ?? []);
-  if (places.length === 0) return false;
-  if (new Set(places).size < places.length) return true;
-  const sql = `SELECT ${places.map((place) => `EXISTS (SELECT 1 ${place})`).join(" OR ")}`;
+/** Whether a new row has the key of another one. A server takes it then only when a trigger gives it its own. */
+export async function isKeyTaken({ backend, dialect, set }: Edits, change: RowChange) {
+  const isNew = change.added && dialect.dbType === DBType.Ostra;
+  const place = isNew && placeAfter(set, change, dialect);
+  if (!place) return false;
   // What is no key is told by the statement itself.
-  const [[isTaken]] = await readRows<[number]>(backend, sql).catch(() => [[1]]);
-  return isTaken !== 0;
+  const rows = await readRows(backend, `SELECT 1 ${place} LIMIT 1`).catch(() => []);
+  return rows.length > 0;
 }
 
 /**
