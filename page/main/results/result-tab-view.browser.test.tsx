@@ -1385,6 +1385,7 @@ it("takes no changes into rows whose next page is on its way, and says why", asy
   onResultPageChange.mockReturnValueOnce(promise);
   // It waits for the rows that are read again.
   await button("Refresh").click();
+  await cell("row 2").dblClick();
   await button("Next Page").click();
   await cell("row 2").click();
   await userEvent.keyboard("lost{Enter}");

@@ -274,6 +274,8 @@ export class ResultTabView extends Component<ResultTabViewProperties, ResultTabV
   private async turnPages(set: ResultSet, count: number): Promise<void> {
     // Rows that are on their way need not be read once more.
     if (count === 0 && set.pageTurns.length > 0) return;
+    // What is still being typed would hold up the rows that come, and this page behind them.
+    if (set.grid?.endCellEdit(true) === false) return;
     set.pageTurns = [...set.pageTurns, count];
     if (set.pageTurns.length > 1) return;
     try {
